@@ -1,0 +1,69 @@
+include(GoogleTest)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+
+set(QUILLON_WARNINGS -Wall -Wextra -Wshadow -Wformat=2 -Wnon-virtual-dtor -Woverloaded-virtual -Wvla
+                     -Wno-psabi -Werror)
+
+# add_component(NAME [SOURCES file...] [DEPENDS component...] [LIBRARIES outside-library...]
+#               [TESTS file...] [TEST_LIBRARIES library...] [PROGRAMS target...]
+#               [BENCHMARKS file...])
+#
+# A library of one folder. A component without sources has headers only. Its tests become the
+# program NAME_test, its benchmarks NAME_bench. PROGRAMS are built before the tests run, which find
+# them in the folder that the macro PROGRAM_FOLDER names.
+function(add_component name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" ""
+                        "SOURCES;DEPENDS;LIBRARIES;TESTS;TEST_LIBRARIES;PROGRAMS;BENCHMARKS")
+  if(arg_UNPARSED_ARGUMENTS)
+    message(FATAL_ERROR "add_component(${name}): unknown arguments ${arg_UNPARSED_ARGUMENTS}")
+  endif()
+  if(arg_SOURCES)
+    add_library(${name} STATIC ${arg_SOURCES})
+    target_include_directories(${name} PUBLIC "${PROJECT_SOURCE_DIR}")
+    target_compile_options(${name} PRIVATE ${QUILLON_WARNINGS} -Wconversion -Wno-sign-conversion)
+    target_link_libraries(${name} PUBLIC ${arg_DEPENDS} ${arg_LIBRARIES})
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE "${PROJECT_SOURCE_DIR}")
+    target_link_libraries(${name} INTERFACE ${arg_DEPENDS} ${arg_LIBRARIES})
+  endif()
+
+  if(arg_TESTS)
+    add_executable(${name}_test ${arg_TESTS})
+    target_compile_options(${name}_test PRIVATE ${QUILLON_WARNINGS})
+    target_compile_definitions(${name}_test PRIVATE
+                               PROGRAM_FOLDER="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}"
+                               SOURCE_FOLDER="${PROJECT_SOURCE_DIR}")
+    target_link_libraries(${name}_test PRIVATE ${name} ${arg_TEST_LIBRARIES} GTest::gmock_main)
+    set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY
+                                                  "${PROJECT_BINARY_DIR}/tests")
+    if(arg_PROGRAMS)
+      add_dependencies(${name}_test ${arg_PROGRAMS})
+    endif()
+    gtest_discover_tests(${name}_test TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+                         NO_PRETTY_VALUES DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
+  endif()
+
+  if(arg_BENCHMARKS)
+    add_executable(${name}_bench ${arg_BENCHMARKS})
+    target_compile_options(${name}_bench PRIVATE ${QUILLON_WARNINGS})
+    target_link_libraries(${name}_bench PRIVATE ${name} benchmark::benchmark_main)
+    set_target_properties(${name}_bench PROPERTIES RUNTIME_OUTPUT_DIRECTORY
+                                                   "${PROJECT_BINARY_DIR}/benchmarks")
+  endif()
+endfunction()
+
+# add_program(NAME SOURCES file... [DEPENDS component...] [LIBRARIES outside-library...]
+#             [DEFINITIONS macro...])
+#
+# A program of the collection: built into bin/ and installed under its name.
+function(add_program name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;DEPENDS;LIBRARIES;DEFINITIONS")
+  add_executable(${name} ${arg_SOURCES})
+  target_include_directories(${name} PRIVATE "${PROJECT_SOURCE_DIR}")
+  target_compile_options(${name} PRIVATE ${QUILLON_WARNINGS} -Wconversion -Wno-sign-conversion)
+  target_compile_definitions(${name} PRIVATE ${arg_DEFINITIONS})
+  target_link_libraries(${name} PRIVATE ${arg_DEPENDS} ${arg_LIBRARIES})
+  install(TARGETS ${name} RUNTIME DESTINATION bin)
+endfunction()

@@ -1,0 +1,135 @@
+#pragma once
+
+#include <array>
+#include <concepts>
+#include <cstddef>
+#include <cstring>
+
+// Several numbers that are handled as one. Both types have the same interface and give the same
+// digits, since every operation acts on each lane alone:
+// - Pack is a vector register, or as many as the processor that a function is compiled for needs.
+// - PlainPack is an array, for tests and for compilers without vector types.
+//
+// A kernel is an always-inlined template (SIMD_INLINE) that is called by a thin function marked
+// SIMD_CLONES: that one is compiled for AVX2 and for every processor, and the machine chooses when
+// the program starts.
+#define SIMD_INLINE [[gnu::always_inline]] inline
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#define SIMD_CLONES [[gnu::target_clones("avx2", "default")]]
+#else
+#define SIMD_CLONES  // the sanitizers can't run the choice, which comes before their own start
+#endif
+
+namespace common::simd {
+
+template <std::floating_point T, int Lanes>
+class Pack {
+ public:
+  using Scalar = T;
+  static constexpr int kLanes = Lanes;
+
+  SIMD_INLINE Pack() : lanes_{} {}
+  SIMD_INLINE explicit Pack(T value) : lanes_(Register{} + value) {}
+
+  // The address needs no alignment.
+  SIMD_INLINE static Pack Load(const T* from) {
+    Pack pack;
+    std::memcpy(&pack.lanes_, from, sizeof pack.lanes_);
+    return pack;
+  }
+  SIMD_INLINE void Store(T* to) const { std::memcpy(to, &lanes_, sizeof lanes_); }
+  SIMD_INLINE T operator[](int lane) const { return lanes_[lane]; }
+
+  SIMD_INLINE Pack& operator+=(const Pack& other) { return lanes_ += other.lanes_, *this; }
+  SIMD_INLINE Pack& operator-=(const Pack& other) { return lanes_ -= other.lanes_, *this; }
+  SIMD_INLINE Pack& operator*=(const Pack& other) { return lanes_ *= other.lanes_, *this; }
+  SIMD_INLINE Pack& operator/=(const Pack& other) { return lanes_ /= other.lanes_, *this; }
+  SIMD_INLINE friend Pack Max(const Pack& a, const Pack& b) {
+    Pack larger;
+    larger.lanes_ = a.lanes_ > b.lanes_ ? a.lanes_ : b.lanes_;
+    return larger;
+  }
+
+ private:
+  using Register [[gnu::vector_size(sizeof(T) * Lanes)]] = T;
+  Register lanes_;
+};
+
+template <std::floating_point T, int Lanes>
+class PlainPack {
+ public:
+  using Scalar = T;
+  static constexpr int kLanes = Lanes;
+
+  PlainPack() : lanes_{} {}
+  explicit PlainPack(T value) { lanes_.fill(value); }
+
+  static PlainPack Load(const T* from) {
+    PlainPack pack;
+    for (int i = 0; i < Lanes; ++i) pack.lanes_[i] = from[i];
+    return pack;
+  }
+  void Store(T* to) const {
+    for (int i = 0; i < Lanes; ++i) to[i] = lanes_[i];
+  }
+  T operator[](int lane) const { return lanes_[lane]; }
+
+  PlainPack& operator+=(const PlainPack& other) {
+    for (int i = 0; i < Lanes; ++i) lanes_[i] += other.lanes_[i];
+    return *this;
+  }
+  PlainPack& operator-=(const PlainPack& other) {
+    for (int i = 0; i < Lanes; ++i) lanes_[i] -= other.lanes_[i];
+    return *this;
+  }
+  PlainPack& operator*=(const PlainPack& other) {
+    for (int i = 0; i < Lanes; ++i) lanes_[i] *= other.lanes_[i];
+    return *this;
+  }
+  PlainPack& operator/=(const PlainPack& other) {
+    for (int i = 0; i < Lanes; ++i) lanes_[i] /= other.lanes_[i];
+    return *this;
+  }
+  friend PlainPack Max(const PlainPack& a, const PlainPack& b) {
+    PlainPack larger;
+    for (int i = 0; i < Lanes; ++i) larger.lanes_[i] = a[i] > b[i] ? a[i] : b[i];
+    return larger;
+  }
+
+ private:
+  std::array<T, Lanes> lanes_;
+};
+
+template <class P>
+concept AnyPack = requires(P a, const typename P::Scalar* from) {
+  P::kLanes;
+  P::Load(from);
+  a += a;
+};
+
+template <AnyPack P>
+SIMD_INLINE P operator+(P a, const P& b) {
+  return a += b;
+}
+template <AnyPack P>
+SIMD_INLINE P operator-(P a, const P& b) {
+  return a -= b;
+}
+template <AnyPack P>
+SIMD_INLINE P operator*(P a, const P& b) {
+  return a *= b;
+}
+template <AnyPack P>
+SIMD_INLINE P operator/(P a, const P& b) {
+  return a /= b;
+}
+
+// The lanes added in order, the first one first.
+template <AnyPack P>
+SIMD_INLINE typename P::Scalar Sum(const P& pack) {
+  typename P::Scalar sum = pack[0];
+  for (int i = 1; i < P::kLanes; ++i) sum += pack[i];
+  return sum;
+}
+
+}  // namespace common::simd
