@@ -6,7 +6,7 @@
 namespace common {
 
 std::string FormatList(const char* format, std::va_list arguments) {
-  std::array<char, 512> buffer;
+  std::array<char, 512> buffer{};
   std::va_list again;
   va_copy(again, arguments);
   const int length = std::vsnprintf(buffer.data(), buffer.size(), format, arguments);
