@@ -41,7 +41,8 @@ function(add_component name)
     if(arg_PROGRAMS)
       add_dependencies(${name}_test ${arg_PROGRAMS})
     endif()
-    gtest_discover_tests(${name}_test TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+    gtest_discover_tests(${name}_test TEST_PREFIX "${name}." TEST_SUFFIX "${QUILLON_TEST_SUFFIX}"
+                         DISCOVERY_MODE PRE_TEST
                          NO_PRETTY_VALUES DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
   endif()
 
@@ -54,6 +55,8 @@ function(add_component name)
   endif()
 endfunction()
 
+add_custom_target(programs)
+
 # add_program(NAME SOURCES file... [DEPENDS component...] [LIBRARIES outside-library...]
 #             [DEFINITIONS macro...])
 #
@@ -65,5 +68,6 @@ function(add_program name)
   target_compile_options(${name} PRIVATE ${QUILLON_WARNINGS} -Wconversion -Wno-sign-conversion)
   target_compile_definitions(${name} PRIVATE ${arg_DEFINITIONS})
   target_link_libraries(${name} PRIVATE ${arg_DEPENDS} ${arg_LIBRARIES})
+  add_dependencies(programs ${name})
   install(TARGETS ${name} RUNTIME DESTINATION bin)
 endfunction()
