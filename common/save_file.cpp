@@ -1,0 +1,40 @@
+#include "common/save_file.hpp"
+
+#include <cstdio>
+#include <filesystem>
+
+#include <unistd.h>
+
+namespace common {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool WriteWhole(const fs::path& path, std::string_view text) {
+  std::FILE* const file = std::fopen(path.c_str(), "wb");
+  if (file == nullptr) return false;
+  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+  return std::fclose(file) == 0 && written;
+}
+
+}  // namespace
+
+bool SaveFile(const std::string& path, std::string_view text) {
+  std::error_code error;
+  fs::path target = path;
+  if (fs::exists(target, error)) {
+    // A device or a pipe can't be replaced, a link stays one, and a protected file is left alone.
+    if (!fs::is_regular_file(target, error)) return WriteWhole(target, text);
+    target = fs::canonical(target, error);
+    if (error || access(target.c_str(), W_OK) != 0) return false;
+  }
+  const fs::path beside = target.string() + ".new" + std::to_string(getpid());
+  if (WriteWhole(beside, text)) {
+    fs::rename(beside, target, error);
+    if (!error) return true;
+  }
+  fs::remove(beside, error);
+  return false;
+}
+
+}  // namespace common

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace common {
+
+// Makes `text` the whole content of the file. It is written beside the file first and then renamed,
+// so a full disk or a crash leaves an older file as it was. False when any of this failed.
+[[nodiscard]] bool SaveFile(const std::string& path, std::string_view text);
+
+}  // namespace common
