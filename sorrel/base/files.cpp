@@ -1,0 +1,61 @@
+#include "sorrel/base/files.hpp"
+
+#include <cstdarg>
+
+#include "common/format.hpp"
+#include "sorrel/base/console.hpp"
+
+namespace sorrel {
+namespace {
+
+[[noreturn]] void ReportFailedWrite() {
+  Warn_And_Exit("\n. Err: an output file can't be written (is the disk full?)\n");
+}
+
+}  // namespace
+
+FileStream Openfile(std::string& name, Open_Mode mode) {
+  if (mode != kOpenToRead) {
+    FileStream stream(std::fopen(name.c_str(), mode == kOpenToWrite ? "w" : "a"));
+    if (!stream) {
+      Warn_And_Exit(common::Format("\n. Err: can't open the output file '%s'\n", name.c_str()));
+    }
+    return stream;
+  }
+  for (;;) {
+    FileStream stream(std::fopen(name.c_str(), "r"));
+    // A folder opens as well, but its first character can't be read.
+    if (stream && std::ungetc(std::fgetc(stream.get()), stream.get()) == EOF &&
+        std::ferror(stream.get()) != 0) {
+      stream.reset();
+    }
+    if (stream) return stream;
+    Sorrel_Printf("\n. Can't open file '%s', enter a new name : ", name.c_str());
+    name = Getstring_Stdin();
+  }
+}
+
+void Sorrel_Fprintf(std::FILE* stream, const char* format, ...) {
+  std::va_list arguments;
+  va_start(arguments, format);
+  const int length = std::vfprintf(stream, format, arguments);
+  va_end(arguments);
+  if (length < 0 || std::fflush(stream) != 0) ReportFailedWrite();
+}
+
+void CloseOutput(FileStream& stream) {
+  if (stream && std::fclose(stream.release()) != 0) ReportFailedWrite();
+}
+
+bool Filexists(const std::string& name) {
+  return FileStream(std::fopen(name.c_str(), "r")) != nullptr;
+}
+
+std::string Basename(std::string& path) {
+  if (path.empty()) return ".";
+  while (path.size() > 1 && path.back() == '/') path.pop_back();
+  if (path == "/") return path;
+  return path.substr(path.find_last_of('/') + 1);
+}
+
+}  // namespace sorrel

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdio>
+#include <memory>
+#include <string>
+
+namespace sorrel {
+
+enum Open_Mode { kOpenToRead = 0, kOpenToWrite = 1, kOpenToAppend = 2 };
+
+struct FileCloser {
+  void operator()(std::FILE* stream) const { std::fclose(stream); }
+};
+using FileStream = std::unique_ptr<std::FILE, FileCloser>;
+
+// Opens a file. For reading, it asks for another name while the file can't be opened, and `name`
+// becomes the name that did. A file that can't be written ends the run.
+FileStream Openfile(std::string& name, Open_Mode mode);
+
+// Writes to an output file, which is complete on disk when the call returns. A failed write ends
+// the run.
+[[gnu::format(printf, 2, 3)]] void Sorrel_Fprintf(std::FILE* stream, const char* format, ...);
+
+// Closes an output file, if it is open. The run ends when its text can't be written.
+void CloseOutput(FileStream& stream);
+
+bool Filexists(const std::string& name);
+
+// The last part of a path; trailing slashes are cut from `path` itself.
+std::string Basename(std::string& path);
+
+}  // namespace sorrel

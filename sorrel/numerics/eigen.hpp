@@ -1,0 +1,20 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+namespace sorrel {
+
+enum Eigen_Result { kEigenNoConvergence = -1, kEigenReal = 0, kEigenComplex = 1 };
+
+// Eigenvalues, the largest real part first, and right eigenvectors (one a column) of the n x n
+// matrix `a`, which is destroyed.
+Eigen_Result Eigen(std::span<double> a, int n, std::span<double> eigval_re,
+                   std::span<double> eigval_im, std::span<double> rvec_re,
+                   std::span<double> rvec_im);
+
+// The same for a symmetric matrix, whose eigenvectors come out orthonormal.
+void SymmetricEigen(std::span<double> a, int n, std::span<double> eigenvalues,
+                    std::span<double> eigenvectors);
+
+}  // namespace sorrel

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <cmath>
+#include <utility>
+
+namespace sorrel {
+
+inline constexpr int kBrentCeiling = 10000;
+
+// Brent's search for a minimum between two bounds: parabolas where they fit, golden sections
+// elsewhere. The caller evaluates the function and decides when to stop:
+//   BrentSearch search(ax, bx, cx, tolerance, f(bx));
+//   while (!search.Settled()) {
+//     const double u = search.NextTrial();
+//     search.Add(u, f(u));
+//   }
+class BrentSearch {
+ public:
+  BrentSearch(double ax, double bx, double cx, double tolerance, double valueAtBx);
+
+  double NextTrial();
+  void Add(double u, double fu);
+
+  double Best() const { return x_; }
+  double BestValue() const { return fx_; }
+  bool Settled() const;  // the minimum is known as well as the tolerance asks
+
+ private:
+  double Tolerance() const { return tolerance_ * std::abs(x_) + 1e-10; }
+
+  double tolerance_;
+  double a_, b_;      // bounds
+  double x_, w_, v_;  // the best point, the second best and the one before it
+  double fx_, fw_, fv_;
+  double step_ = 0.0;
+  double stepBefore_ = 0.0;
+};
+
+// Where a minimum lies: f(b) is not above f(a) and f(c).
+struct Bracket {
+  double a, b, c;
+  double fa, fb, fc;
+};
+
+// Walks downhill from a and b until the function rises again.
+template <class Function>
+Bracket BracketMinimum(double a, double b, const Function& f) {
+  constexpr double kGolden = 1.618034;
+  constexpr double kFarthest = 100.0;
+  constexpr double kTiny = 1e-20;
+  constexpr int kMaxPasses = 1000;  // a function that never rises again has no minimum to find
+
+  double fa = f(a);
+  double fb = f(b);
+  if (fb > fa) {
+    std::swap(a, b);
+    std::swap(fa, fb);
+  }
+  double c = b + kGolden * (b - a);
+  double fc = f(c);
+  for (int pass = 0; fb > fc && pass < kMaxPasses; ++pass) {
+    const double r = (b - a) * (fb - fc);
+    const double q = (b - c) * (fb - fa);
+    const double size = std::max(std::abs(q - r), kTiny);
+    double u = b - ((b - c) * q - (b - a) * r) / (2.0 * (q - r > 0.0 ? size : -size));
+    const double limit = b + kFarthest * (c - b);
+    double fu = 0.0;
+    if ((b - u) * (u - c) > 0.0) {
+      fu = f(u);
+      if (fu < fc) return {b, u, c, fb, fu, fc};
+      if (fu > fb) return {a, b, u, fa, fb, fu};
+      u = c + kGolden * (c - b);
+      fu = f(u);
+    } else if ((c - u) * (u - limit) > 0.0) {
+      fu = f(u);
+      if (fu < fc) {
+        b = std::exchange(c, u);
+        fb = std::exchange(fc, fu);
+        u = c + kGolden * (c - b);
+        fu = f(u);
+      }
+    } else {
+      u = (u - limit) * (limit - c) >= 0.0 ? limit : c + kGolden * (c - b);
+      fu = f(u);
+    }
+    a = std::exchange(b, std::exchange(c, u));
+    fa = std::exchange(fb, std::exchange(fc, fu));
+  }
+  return {a, b, c, fa, fb, fc};
+}
+
+// Golden-section search within ax, bx, cx; returns the place of the minimum and its value.
+template <class Function>
+std::pair<double, double> GoldenSection(double ax, double bx, double cx, double tolerance,
+                                        int maxSteps, const Function& f) {
+  constexpr double kLarge = 0.61803399;
+  constexpr double kSmall = 1.0 - kLarge;
+  double x0 = ax;
+  double x3 = cx;
+  const bool upperHalf = std::abs(cx - bx) > std::abs(bx - ax);
+  double x1 = upperHalf ? bx : bx - kSmall * (bx - ax);
+  double x2 = upperHalf ? bx + kSmall * (cx - bx) : bx;
+  double f1 = f(x1);
+  double f2 = f(x2);
+  for (int step = 0;
+       std::abs(x3 - x0) > tolerance * (std::abs(x1) + std::abs(x2)) && step < maxSteps; ++step) {
+    if (f2 < f1) {
+      x0 = x1;
+      x1 = x2;
+      x2 = kLarge * x2 + kSmall * x3;
+      f1 = std::exchange(f2, 0.0);
+      f2 = f(x2);
+    } else {
+      x3 = x2;
+      x2 = x1;
+      x1 = kLarge * x1 + kSmall * x0;
+      f2 = std::exchange(f1, 0.0);
+      f1 = f(x1);
+    }
+  }
+  return f1 < f2 ? std::pair(x1, f1) : std::pair(x2, f2);
+}
+
+}  // namespace sorrel

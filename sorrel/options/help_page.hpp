@@ -1,0 +1,8 @@
+#pragma once
+
+namespace sorrel {
+
+// Prints the help page and ends the run.
+[[noreturn]] void Usage();
+
+}  // namespace sorrel

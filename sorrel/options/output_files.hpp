@@ -1,0 +1,11 @@
+#pragma once
+
+#include "sorrel/records/settings.hpp"
+
+namespace sorrel {
+
+// What both front ends do last: refuses settings that don't agree, then names and opens the output
+// files.
+void Finish_Settings(Run_Options& options);
+
+}  // namespace sorrel

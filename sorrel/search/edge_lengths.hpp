@@ -1,0 +1,26 @@
+#pragma once
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// Moves the length of an edge to its maximum-likelihood value between ax and cx, starting from bx,
+// and returns the log-likelihood there. The sides of the edge must be valid. With `quick`, the
+// first gain is enough.
+double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edge, Phylo_Tree& tree,
+                    int iter_max, bool quick);
+
+// Estimates the length from the expected pairs of states across the edge. Unless `approx` is set,
+// Br_Len_Brent refines it. Returns the log-likelihood.
+double Fast_Br_Len(Phylo_Edge* edge, Phylo_Tree& tree, bool approx);
+
+// The same for the three edges of an internal node; -1e10 for a tip.
+double Triple_Dist(Phylo_Node* node, Phylo_Tree& tree, bool approx);
+
+// Optimises the length of `edge`, which joins `a` and `d`, and of every edge behind `d`.
+void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo_Tree& tree);
+
+// Puts the best length of every edge at a tip into its NNI record; the tree stays as it is.
+void Optimiz_Ext_Br(Phylo_Tree& tree);
+
+}  // namespace sorrel

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// Some tips of a tree, one bit each by tip number.
+class Tip_Set {
+ public:
+  explicit Tip_Set(int tips) : words_((tips + 63) / 64) {}
+
+  void Add(int tip) { words_[tip / 64] |= std::uint64_t{1} << (tip % 64); }
+  bool Has(int tip) const { return (words_[tip / 64] >> (tip % 64) & 1) != 0; }
+  int Count() const;
+  Tip_Set& operator|=(const Tip_Set& other);
+  bool operator==(const Tip_Set& other) const = default;
+  auto operator<=>(const Tip_Set& other) const = default;
+
+ private:
+  std::vector<std::uint64_t> words_;
+};
+
+// For every edge, the tips on the side that `tips[0]` isn't on. `tips` gives each tip's bit.
+std::vector<Tip_Set> Get_Bip(const Phylo_Tree& tree, const std::vector<int>& tips);
+
+// Adds 1 to `bip_score` of every internal edge that both trees have. They have the same taxa.
+void Compare_Bip(Phylo_Tree& tree1, Phylo_Tree& tree2);
+
+}  // namespace sorrel

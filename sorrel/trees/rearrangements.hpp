@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// These change a tree in place. The sides that the change makes stale are recomputed by whoever
+// needs them; all others stay valid.
+
+// Node `a` moves from `b` to `c` and node `d` from `c` to `b`, each with its edge.
+void Swap(Phylo_Node* a, Phylo_Node* b, Phylo_Node* c, Phylo_Node* d, Phylo_Tree& tree);
+
+struct Pruned {
+  Phylo_Edge* target;    // joins the former neighbours of the pruned node
+  Phylo_Edge* residual;  // is free
+};
+
+// Takes `a` and all that is seen through its neighbour `d` out of the tree.
+Pruned Prune_Subtree(Phylo_Node* a, Phylo_Node* d);
+
+// Puts a pruned node into the edge `target`, whose halves get half its length each.
+void Graft_Subtree(Phylo_Edge* target, Phylo_Node* link, Phylo_Edge* residual);
+
+// Copies all lengths from or to the edges; without an array, to or from their saved lengths.
+std::vector<double> BranchLengths(const Phylo_Tree& tree);
+void Restore_Br_Len(const std::vector<double>& lengths, Phylo_Tree& tree);
+void Record_Br_Len(Phylo_Tree& tree);
+void Restore_Br_Len(Phylo_Tree& tree);
+
+// Saves the lengths and the parameters of the model.
+void Fix_All(Phylo_Tree& tree);
+
+// With invariable sites, edges are held as lengths of the variable sites alone. These convert to
+// lengths over all sites, and back.
+void Br_Len_Involving_Invar(Phylo_Tree& tree);
+void Br_Len_Not_Involving_Invar(Phylo_Tree& tree);
+
+void Get_Tree_Size(Phylo_Tree& tree);
+
+}  // namespace sorrel
