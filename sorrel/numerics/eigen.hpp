@@ -13,8 +13,4 @@ Eigen_Result Eigen(std::span<double> a, int n, std::span<double> eigval_re,
                    std::span<double> eigval_im, std::span<double> rvec_re,
                    std::span<double> rvec_im);
 
-// The same for a symmetric matrix, whose eigenvectors come out orthonormal.
-void SymmetricEigen(std::span<double> a, int n, std::span<double> eigenvalues,
-                    std::span<double> eigenvectors);
-
 }  // namespace sorrel
