@@ -35,6 +35,9 @@ void Make_Edge_Dirs(Phylo_Edge* edge, Phylo_Node* a, Phylo_Node* d);
 // Orders the side slots of every edge: the first leads to the neighbour with the higher number.
 void Update_Dirs(Phylo_Tree& tree);
 
+// The same for the three edges of an internal node, at its end.
+void Update_Dirs_Around(Phylo_Node* node);
+
 // Unlinks all nodes.
 void Clean_Tree_Connections(Phylo_Tree& tree);
 
