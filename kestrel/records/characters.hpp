@@ -13,7 +13,7 @@ enum Ordering { UNORDERED = 0, ORDERED = 1, DOLLO = 2, IRREVERSIBLE = 3 };
 struct CharInfo {
   bool isExcluded = NO;
   int numStates = 0;      // highest state seen plus 1
-  int charType = 0;       // a DataType
+  int charType = 0;       // a DataTypeCode
   bool isMissAmbig = NO;  // some taxon has a missing or ambiguous entry
   int ordering = UNORDERED;
   int expandedId = 0;  // number of the doublet or codon that it belongs to, from 1; 0 for none
@@ -31,7 +31,7 @@ struct Characters {
 
   // What the format command says.
   bool isMixed = NO;
-  int dataType = 0;  // a DataType, 0 for none
+  int dataType = 0;  // a DataTypeCode, 0 for none
   bool isInterleaved = NO;
   char matchId = 0;  // 0 where no symbol is set
   char gapId = 0;

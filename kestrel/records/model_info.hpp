@@ -39,7 +39,7 @@ struct StdCharacter {
 // makes all of it anew.
 struct ModelInfo {
   // The model.
-  int dataType = 0;  // a DataType; PROTEIN for nucleotides that are translated
+  int dataType = 0;  // a DataTypeCode; PROTEIN for nucleotides that are translated
   int nucModelId = NUCMODEL_4BY4;
   int nst = 1;            // 1, 2, 6 or kNstMixed
   int aaModelId = -1;     // an AaModel, -1 when the model is sampled

@@ -21,7 +21,7 @@ constexpr std::array<KesFlt, N> Filled(KesFlt value) {
 // spells it.
 struct ModelParams {
   // The likelihood model (lset).
-  int dataType = DNA;             // a DataType code, that of the division's first character
+  int dataType = DNA;             // a DataTypeCode, that of the division's first character
   int nStates = 4;                // states of the division's model
   std::string nucModel = "4by4";  // "4by4", "Doublet", "Codon" or "Protein"
   std::string nst = "1";          // "1", "2", "6" or "Mixed"

@@ -31,9 +31,9 @@ struct MoveType {
   const char* name = "";
   const char* abbreviation = "";
   MoveFunction moveFunction = nullptr;
-  std::vector<int> applicableIds;               // ParamIds
+  std::vector<int> applicableIds{};             // ParamIds
   KesFlt defaultProbability = 0.0;              // relative to the other proposals
-  std::vector<Tuning> tuning;                   // up to three
+  std::vector<Tuning> tuning{};                 // up to three
   AutotuneFunction autotuneFunction = nullptr;  // of the first tuning value
   KesFlt targetAcceptance = -1.0;               // -1 without autotuning
   int level = 1;                                // user level from which it is offered

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/records/binary_tree.hpp"
 #include "kestrel/records/param_ids.hpp"
-#include "kestrel/records/polytomous_tree.hpp"
+#include "kestrel/records/poly_tree.hpp"
+#include "kestrel/records/tree.hpp"
 
 namespace kestrel {
 

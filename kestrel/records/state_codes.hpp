@@ -7,7 +7,7 @@
 
 namespace kestrel {
 
-enum DataType {
+enum DataTypeCode {
   DNA = 1,
   RNA = 2,
   PROTEIN = 3,

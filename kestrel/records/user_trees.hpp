@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/records/polytomous_tree.hpp"
+#include "kestrel/records/poly_tree.hpp"
 
 namespace kestrel {
 

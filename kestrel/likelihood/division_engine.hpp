@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// Values for each character or site that a sample can hold beside the parameters.
+enum class SiteReport { kSiteRates, kPosSel, kSiteOmegas, kAncStates };
+
+// Computes the likelihood of one division for a run, or of several whose sites depend on each
+// other. The program's own kernels, the BEAGLE library, parsimony and autocorrelated gamma rates
+// are engines. Chains are local chains of this process.
+class DivisionEngine {
+ public:
+  explicit DivisionEngine(std::vector<int> divisions) : divisions_(std::move(divisions)) {}
+  virtual ~DivisionEngine() = default;
+  DivisionEngine(const DivisionEngine&) = delete;
+  DivisionEngine& operator=(const DivisionEngine&) = delete;
+
+  const std::vector<int>& Divisions() const { return divisions_; }
+
+  // ln likelihood of the chain's current state. Computes only what the flags of the divisions and
+  // of the tree's nodes ask for: everything for a division that is allTouched, else nodes with
+  // updateCl and branches with updateTi. The lowest double when there is no value: the try is then
+  // rejected.
+  virtual KesFlt Evaluate(int chain) = 0;
+  // The same state under the site weights of another position in the run. Changes nothing.
+  virtual KesFlt WithWeights(int chain, int weightRow) = 0;
+  // Ends a try: keeps what Evaluate computed, or goes back to what was there before.
+  virtual void Accept(int chain) = 0;
+  virtual void Undo(int chain) = 0;
+
+  // Columns of a site report, and their values for the chain's current state; none unless the
+  // settings of a division ask for it.
+  virtual std::vector<std::string> ReportNames(SiteReport report);
+  virtual void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values);
+
+ private:
+  std::vector<int> divisions_;
+};
+
+// One engine after another in the order of their first divisions. A run makes them and destroys
+// them. NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
+inline std::vector<std::unique_ptr<DivisionEngine>> divisionEngines;
+
+}  // namespace kestrel

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// Settings of mcmc, mcmcp, ss and ssp.
+Status DoMcmcParm(std::string_view parmName, const std::string& tkn);
+Status DoSsParm(std::string_view parmName, const std::string& tkn);
+Status DoMcmcp();
+Status DoSsp();
+
+}  // namespace kestrel

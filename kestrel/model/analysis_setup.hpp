@@ -1,0 +1,15 @@
+#pragma once
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/numerics/random_variables.hpp"
+
+namespace kestrel {
+
+// Builds the whole analysis from data and settings: local taxa, links, division models, patterns,
+// parameters, trees, start values, proposals. After an ERROR nothing derived is left.
+Status SetUpAnalysis(Seed& seed);
+
+void SetLocalTaxa();  // renews localTaxa from the deleted flags
+void FreeModel();     // releases settings of the divisions and all that the set-up built
+
+}  // namespace kestrel

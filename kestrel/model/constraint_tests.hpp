@@ -1,0 +1,13 @@
+#pragma once
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/records/tree.hpp"
+
+namespace kestrel {
+
+void PruneConstraintPartitions();  // restates the constraints over the included taxa
+
+// Whether all partial and negative constraints hold. Locks keep the hard ones.
+bool DoesTreeSatisfyConstraints(BinaryTree& tree);
+
+}  // namespace kestrel

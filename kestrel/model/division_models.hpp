@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// Derives the model of every division (modelSettings) from its settings. ERROR after a message.
+Status SetModelInfo();
+void GetNumDivisionChars();
+
+int NumStates(int division);  // from its settings, -1 for a type without states
+int DataType(int division);   // of its first character
+int NumNonExcludedChar();
+
+// Flags for the states that a code of the matrix allows.
+void GetPossibleNucs(int code, std::span<int, 4> nuc);
+void GetPossibleAAs(int code, std::span<int, 20> aa);
+void GetPossibleRestrictionSites(int code, std::span<int, 2> sites);
+
+}  // namespace kestrel

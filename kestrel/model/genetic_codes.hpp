@@ -1,0 +1,7 @@
+#pragma once
+
+namespace kestrel {
+
+void SetCode(int division);  // fills the codon tables of its ModelParams from geneticCode
+
+}  // namespace kestrel

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+void InitializeLinks();  // all divisions share what they can
+
+// Whether two divisions can share the parameter of a type, and whether the type applies to each.
+bool IsModelSame(int paramType, int division1, int division2, bool& isApplic1, bool& isApplic2);
+
+}  // namespace kestrel

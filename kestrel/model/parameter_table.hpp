@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/records/params.hpp"
+
+namespace kestrel {
+
+// Makes `params` from links.activeParams and points the divisions' records at them.
+Status SetModelParams();
+
+// "{all}" or "{1,3}", and "" with a single division.
+std::string FillRelPartsString(const Param& param);
+
+}  // namespace kestrel

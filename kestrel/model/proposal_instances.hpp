@@ -1,0 +1,14 @@
+#pragma once
+
+#include <memory>
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/records/move_records.hpp"
+
+namespace kestrel {
+
+void SetMoves();  // the proposals that apply to the current parameters
+std::unique_ptr<McmcMove> AllocateMove(const MoveType& moveType, const Param& param);
+void FreeMove(std::unique_ptr<McmcMove>& move);
+
+}  // namespace kestrel

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace kestrel {
+
+void SetUpMoveTypes();  // fills moveTypes; called once at the start
+
+}  // namespace kestrel

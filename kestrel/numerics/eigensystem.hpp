@@ -1,0 +1,45 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/numerics/matrices.hpp"
+
+namespace kestrel {
+
+struct EigenSystem {
+  explicit EigenSystem(int n)
+      : real(n), imaginary(n), vectors(n), inverse(n), complexVectors(n), complexInverse(n) {}
+
+  std::vector<KesFlt> real;  // parts of the eigenvalues
+  std::vector<KesFlt> imaginary;
+  DoubleMatrix vectors;  // in columns
+  DoubleMatrix inverse;
+  ComplexMatrix complexVectors;  // both only when some eigenvalue is complex
+  ComplexMatrix complexInverse;
+};
+
+// Take every other result than kRealEigenvalues as a failure of a rate matrix.
+enum EigenResult { kRealEigenvalues = 0, kComplexEigenvalues = 1, kEigenFailure = 3 };
+[[nodiscard]] EigenResult GetEigens(DoubleMatrix& q, EigenSystem& system);  // q is destroyed
+
+// c[(i * n + j) * n + k] = vectors[i][k] * inverse[k][j]: a transition probability is then a sum of
+// exponentials over k.
+void CalcCijk(std::span<KesFlt> cijk, const DoubleMatrix& vectors, const DoubleMatrix& inverse);
+
+// The decomposition and its steps. 0, or the number of the eigenvalue that didn't converge.
+int EigensForRealMatrix(DoubleMatrix& a, std::span<KesFlt> real, std::span<KesFlt> imaginary,
+                        DoubleMatrix& z);
+// 0 all real, 2 complex eigenvalues, 1 a failure, which is reported.
+int ComputeEigenSystem(DoubleMatrix& a, std::span<KesFlt> real, std::span<KesFlt> imaginary,
+                       DoubleMatrix& z);
+void Balanc(DoubleMatrix& a, int& low, int& high, std::span<KesFlt> scale);
+void ElmHes(int low, int high, DoubleMatrix& a, std::span<int> interchanged);
+void ElTran(int low, int high, const DoubleMatrix& a, std::span<const int> interchanged,
+            DoubleMatrix& z);
+int Hqr2(int low, int high, DoubleMatrix& h, std::span<KesFlt> real, std::span<KesFlt> imaginary,
+         DoubleMatrix& z);
+void BalBak(int low, int high, std::span<const KesFlt> scale, int columns, DoubleMatrix& z);
+
+}  // namespace kestrel

@@ -1,0 +1,34 @@
+#include <cstdio>
+#include <exception>
+
+#include "kestrel/base/processes.hpp"
+#include "kestrel/base/settings.hpp"
+#include "kestrel/program/command_table.hpp"
+#include "kestrel/program/prompt_loop.hpp"
+#include "kestrel/program/start_up.hpp"
+
+namespace {
+
+int Run(int argc, char** argv) {
+  std::printf("                             Parallel version of\n\n");
+  kestrel::StartProcesses(argc, argv);
+  kestrel::SetUpParms();
+  kestrel::GetTimeSeed();
+  if (kestrel::InitializeKestrel() != kestrel::NO_ERROR) return 1;
+  kestrel::PrintHeader();
+  const int status = kestrel::CommandLine(argc, argv);
+  kestrel::FinishProcesses();
+  return status;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  try {
+    return Run(argc, argv);
+  } catch (const std::exception& error) {
+    std::printf("%s   %s", kestrel::settings.spacer, error.what());
+    std::fflush(stdout);
+    kestrel::AbortProcesses(1);
+  }
+}

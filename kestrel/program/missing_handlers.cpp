@@ -1,0 +1,2065 @@
+// What isn't built yet. Whoever builds a function deletes it here; the lines that name the headers
+// stay.
+
+#include "kestrel/base/growth_functions.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
+#include "kestrel/base/summary_statistics.hpp"
+#include "kestrel/data/calibrate_command.hpp"
+#include "kestrel/data/character_partitions.hpp"
+#include "kestrel/data/constraint_command.hpp"
+#include "kestrel/data/ctype_command.hpp"
+#include "kestrel/data/data_displays.hpp"
+#include "kestrel/data/exclusion_commands.hpp"
+#include "kestrel/data/format_commands.hpp"
+#include "kestrel/data/matrix_command.hpp"
+#include "kestrel/data/nexus_blocks.hpp"
+#include "kestrel/data/outgroup_command.hpp"
+#include "kestrel/data/set_commands.hpp"
+#include "kestrel/data/site_commands.hpp"
+#include "kestrel/data/species_partitions.hpp"
+#include "kestrel/data/tree_commands.hpp"
+#include "kestrel/help/help_command.hpp"
+#include "kestrel/help/information_texts.hpp"
+#include "kestrel/help/manual_command.hpp"
+#include "kestrel/language/file_execution.hpp"
+#include "kestrel/language/parser.hpp"
+#include "kestrel/language/tokens.hpp"
+#include "kestrel/language/tree_reader.hpp"
+#include "kestrel/likelihood/beagle_resources.hpp"
+#include "kestrel/likelihood/eigen_updates.hpp"
+#include "kestrel/likelihood/log_likelihood.hpp"
+#include "kestrel/likelihood/parsimony.hpp"
+#include "kestrel/likelihood/parsimony_start_trees.hpp"
+#include "kestrel/likelihood/rate_matrices.hpp"
+#include "kestrel/likelihood/run_preparation.hpp"
+#include "kestrel/likelihood/transition_probabilities.hpp"
+#include "kestrel/mcmc/mcmc_command.hpp"
+#include "kestrel/mcmc/run_options.hpp"
+#include "kestrel/model/amino_acid_matrices.hpp"
+#include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/model/chain_counts.hpp"
+#include "kestrel/model/chain_trees.hpp"
+#include "kestrel/model/clock_rate_start.hpp"
+#include "kestrel/model/constraint_tests.hpp"
+#include "kestrel/model/data_compression.hpp"
+#include "kestrel/model/derived_values.hpp"
+#include "kestrel/model/division_models.hpp"
+#include "kestrel/model/dummy_characters.hpp"
+#include "kestrel/model/expanded_models.hpp"
+#include "kestrel/model/genetic_codes.hpp"
+#include "kestrel/model/link_table.hpp"
+#include "kestrel/model/parameter_links.hpp"
+#include "kestrel/model/parameter_table.hpp"
+#include "kestrel/model/proposal_instances.hpp"
+#include "kestrel/model/relaxed_clocks.hpp"
+#include "kestrel/model/species_trees.hpp"
+#include "kestrel/model/standard_characters.hpp"
+#include "kestrel/model/start_values.hpp"
+#include "kestrel/model/state_prior.hpp"
+#include "kestrel/model_commands/link_command.hpp"
+#include "kestrel/model_commands/lset_command.hpp"
+#include "kestrel/model_commands/model_display.hpp"
+#include "kestrel/model_commands/parameter_display.hpp"
+#include "kestrel/model_commands/proposal_display.hpp"
+#include "kestrel/model_commands/propset_command.hpp"
+#include "kestrel/model_commands/prset_command.hpp"
+#include "kestrel/model_commands/report_command.hpp"
+#include "kestrel/model_commands/startvals_command.hpp"
+#include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/moves/branch_slider.hpp"
+#include "kestrel/moves/clock_nodes.hpp"
+#include "kestrel/moves/clock_spr.hpp"
+#include "kestrel/moves/clock_topology.hpp"
+#include "kestrel/moves/extending_spr.hpp"
+#include "kestrel/moves/gene_trees.hpp"
+#include "kestrel/moves/move_choice.hpp"
+#include "kestrel/moves/nearest_neighbours.hpp"
+#include "kestrel/moves/omega.hpp"
+#include "kestrel/moves/parsimony_guided.hpp"
+#include "kestrel/moves/rate_groups.hpp"
+#include "kestrel/moves/relaxed_clock.hpp"
+#include "kestrel/moves/substitution.hpp"
+#include "kestrel/moves/subtree_exchange.hpp"
+#include "kestrel/moves/tree_process.hpp"
+#include "kestrel/numerics/discrete_gamma.hpp"
+#include "kestrel/numerics/eigensystem.hpp"
+#include "kestrel/numerics/matrices.hpp"
+#include "kestrel/numerics/matrix_exponential.hpp"
+#include "kestrel/numerics/prior_densities.hpp"
+#include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/numerics/special_functions.hpp"
+#include "kestrel/program/log_command.hpp"
+#include "kestrel/program/prompt_loop.hpp"
+#include "kestrel/program/quit_command.hpp"
+#include "kestrel/program/set_command.hpp"
+#include "kestrel/program/start_up.hpp"
+#include "kestrel/records/characters.hpp"
+#include "kestrel/records/state_codes.hpp"
+#include "kestrel/records/taxa.hpp"
+#include "kestrel/samples/checkpoint.hpp"
+#include "kestrel/samples/output_files.hpp"
+#include "kestrel/samples/parameter_files.hpp"
+#include "kestrel/samples/sample_columns.hpp"
+#include "kestrel/samples/split_table.hpp"
+#include "kestrel/samples/text_plots.hpp"
+#include "kestrel/samples/tree_lines.hpp"
+#include "kestrel/summary/comparetree_command.hpp"
+#include "kestrel/summary/plot_command.hpp"
+#include "kestrel/summary/sump_command.hpp"
+#include "kestrel/summary/sumss_command.hpp"
+#include "kestrel/summary/sumt_command.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/calibrated_clock.hpp"
+#include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/newick_writer.hpp"
+#include "kestrel/trees/packed_trees.hpp"
+#include "kestrel/trees/polytomous_edits.hpp"
+#include "kestrel/trees/polytomous_tree.hpp"
+#include "kestrel/trees/start_trees.hpp"
+#include "kestrel/trees/tree_constraints.hpp"
+#include "kestrel/trees/tree_conversions.hpp"
+#include "kestrel/trees/tree_drawings.hpp"
+
+namespace kestrel {
+namespace {
+
+Status Missing(const char* name) { return Refuse("%s isn't built yet\n", name); }
+
+[[noreturn]] void Stop(const char* name) {
+  throw FatalError(std::string(name) + " isn't built yet\n");
+}
+
+}  // namespace
+
+// base/growth_functions.hpp
+
+void FromIndexToGrowthFxn(int /*index*/, GrowthFxn /*groups*/) { Stop("FromIndexToGrowthFxn"); }
+
+int FromGrowthFxnToIndex(std::span<const int, 6> /*groups*/) { Stop("FromGrowthFxnToIndex"); }
+
+int GetKFromGrowthFxn(std::span<const int, 6> /*groups*/) { Stop("GetKFromGrowthFxn"); }
+
+void UpdateGrowthFxn(GrowthFxn /*groups*/) { Stop("UpdateGrowthFxn"); }
+
+std::string GrowthFxnLabel(int /*index*/) { Stop("GrowthFxnLabel"); }
+
+// base/summary_statistics.hpp
+
+void SortKesFlt(std::span<KesFlt> /*values*/) { Stop("SortKesFlt"); }
+
+void SortInts(std::span<int> /*values*/, std::span<int> /*companion*/, bool /*descending*/) {
+  Stop("SortInts");
+}
+
+void MeanVariance(std::span<const KesFlt> /*values*/, KesFlt& /*mean*/, KesFlt& /*variance*/) {
+  Stop("MeanVariance");
+}
+
+void MeanVarianceLog(std::span<const KesFlt> /*logValues*/, KesFlt& /*logMean*/,
+                     KesFlt* /*logVariance*/) {
+  Stop("MeanVarianceLog");
+}
+
+Status HarmonicArithmeticMeanOnLogs(std::span<const KesFlt> /*logValues*/,
+                                    KesFlt& /*logArithmeticMean*/, KesFlt& /*logHarmonicMean*/) {
+  return Missing("HarmonicArithmeticMeanOnLogs");
+}
+
+std::vector<KesFlt> EstimatedSampleSize(const RunValues& /*runs*/) { Stop("EstimatedSampleSize"); }
+
+KesFlt PotentialScaleReduction(const RunValues& /*runs*/) { Stop("PotentialScaleReduction"); }
+
+void LowerUpperMedian(std::span<KesFlt> /*values*/, KesFlt& /*lower*/, KesFlt& /*upper*/,
+                      KesFlt& /*median*/) {
+  Stop("LowerUpperMedian");
+}
+
+void LowerUpperMedianHPD(std::span<KesFlt> /*values*/, KesFlt& /*lower*/, KesFlt& /*upper*/,
+                         KesFlt& /*median*/) {
+  Stop("LowerUpperMedianHPD");
+}
+
+SummaryStats GetSummary(const RunValues& /*runs*/, bool /*hpd*/) { Stop("GetSummary"); }
+
+SummaryStats GetIntSummary(const std::vector<std::span<const int>>& /*runs*/) {
+  Stop("GetIntSummary");
+}
+
+// numerics/discrete_gamma.hpp
+
+void DiscreteGamma(std::span<KesFlt> /*rates*/, KesFlt /*alpha*/, KesFlt /*beta*/,
+                   bool /*median*/) {
+  Stop("DiscreteGamma");
+}
+
+void AutodGamma(std::span<KesFlt> /*matrix*/, KesFlt /*rho*/, int /*K*/) { Stop("AutodGamma"); }
+
+// numerics/eigensystem.hpp
+
+EigenResult GetEigens(DoubleMatrix& /*q*/, EigenSystem& /*system*/) { Stop("GetEigens"); }
+
+void CalcCijk(std::span<KesFlt> /*cijk*/, const DoubleMatrix& /*vectors*/,
+              const DoubleMatrix& /*inverse*/) {
+  Stop("CalcCijk");
+}
+
+int EigensForRealMatrix(DoubleMatrix& /*a*/, std::span<KesFlt> /*real*/,
+                        std::span<KesFlt> /*imaginary*/, DoubleMatrix& /*z*/) {
+  Stop("EigensForRealMatrix");
+}
+
+int ComputeEigenSystem(DoubleMatrix& /*a*/, std::span<KesFlt> /*real*/,
+                       std::span<KesFlt> /*imaginary*/, DoubleMatrix& /*z*/) {
+  Stop("ComputeEigenSystem");
+}
+
+void Balanc(DoubleMatrix& /*a*/, int& /*low*/, int& /*high*/, std::span<KesFlt> /*scale*/) {
+  Stop("Balanc");
+}
+
+void ElmHes(int /*low*/, int /*high*/, DoubleMatrix& /*a*/, std::span<int> /*interchanged*/) {
+  Stop("ElmHes");
+}
+
+void ElTran(int /*low*/, int /*high*/, const DoubleMatrix& /*a*/,
+            std::span<const int> /*interchanged*/, DoubleMatrix& /*z*/) {
+  Stop("ElTran");
+}
+
+int Hqr2(int /*low*/, int /*high*/, DoubleMatrix& /*h*/, std::span<KesFlt> /*real*/,
+         std::span<KesFlt> /*imaginary*/, DoubleMatrix& /*z*/) {
+  Stop("Hqr2");
+}
+
+void BalBak(int /*low*/, int /*high*/, std::span<const KesFlt> /*scale*/, int /*columns*/,
+            DoubleMatrix& /*z*/) {
+  Stop("BalBak");
+}
+
+// numerics/matrices.hpp
+
+IntegerMatrix AllocateSquareIntegerMatrix(int /*n*/) { Stop("AllocateSquareIntegerMatrix"); }
+
+DoubleMatrix AllocateSquareDoubleMatrix(int /*n*/) { Stop("AllocateSquareDoubleMatrix"); }
+
+ComplexMatrix AllocateSquareComplexMatrix(int /*n*/) { Stop("AllocateSquareComplexMatrix"); }
+
+void CopyDoubleMatrices(const DoubleMatrix& /*from*/, DoubleMatrix& /*to*/) {
+  Stop("CopyDoubleMatrices");
+}
+
+void CopyComplexMatrices(const ComplexMatrix& /*from*/, ComplexMatrix& /*to*/) {
+  Stop("CopyComplexMatrices");
+}
+
+void SetToIdentity(DoubleMatrix& /*matrix*/) { Stop("SetToIdentity"); }
+
+void AddTwoMatrices(const DoubleMatrix& /*a*/, const DoubleMatrix& /*b*/,
+                    DoubleMatrix& /*result*/) {
+  Stop("AddTwoMatrices");
+}
+
+void MultiplyMatrixByScalar(const DoubleMatrix& /*a*/, KesFlt /*scalar*/,
+                            DoubleMatrix& /*result*/) {
+  Stop("MultiplyMatrixByScalar");
+}
+
+void MultiplyMatrices(const DoubleMatrix& /*a*/, const DoubleMatrix& /*b*/,
+                      DoubleMatrix& /*result*/) {
+  Stop("MultiplyMatrices");
+}
+
+Status MultiplyMatrixNTimes(const DoubleMatrix& /*a*/, int /*power*/, DoubleMatrix& /*result*/) {
+  return Missing("MultiplyMatrixNTimes");
+}
+
+Status LUDecompose(DoubleMatrix& /*a*/, std::span<int> /*pivots*/, KesFlt* /*sign*/) {
+  return Missing("LUDecompose");
+}
+
+void LUBackSubstitution(const DoubleMatrix& /*factors*/, std::span<const int> /*pivots*/,
+                        std::span<KesFlt> /*b*/) {
+  Stop("LUBackSubstitution");
+}
+
+Status InvertMatrix(DoubleMatrix& /*a*/, DoubleMatrix& /*inverse*/) {
+  return Missing("InvertMatrix");
+}
+
+void ForwardSubstitutionRow(const DoubleMatrix& /*lower*/, std::span<KesFlt> /*b*/) {
+  Stop("ForwardSubstitutionRow");
+}
+
+void BackSubstitutionRow(const DoubleMatrix& /*upper*/, std::span<KesFlt> /*b*/) {
+  Stop("BackSubstitutionRow");
+}
+
+void ComputeLandU(DoubleMatrix& /*a*/, DoubleMatrix& /*lower*/, DoubleMatrix& /*upper*/) {
+  Stop("ComputeLandU");
+}
+
+void GaussianElimination(DoubleMatrix& /*a*/, const DoubleMatrix& /*b*/, DoubleMatrix& /*x*/) {
+  Stop("GaussianElimination");
+}
+
+ComplexNumber Complex(KesFlt /*re*/, KesFlt /*im*/) { Stop("Complex"); }
+
+ComplexNumber ComplexAddition(ComplexNumber /*a*/, ComplexNumber /*b*/) { Stop("ComplexAddition"); }
+
+ComplexNumber ComplexSubtraction(ComplexNumber /*a*/, ComplexNumber /*b*/) {
+  Stop("ComplexSubtraction");
+}
+
+ComplexNumber ComplexMultiplication(ComplexNumber /*a*/, ComplexNumber /*b*/) {
+  Stop("ComplexMultiplication");
+}
+
+ComplexNumber ComplexDivision(ComplexNumber /*a*/, ComplexNumber /*b*/) { Stop("ComplexDivision"); }
+
+void ComplexDivision2(KesFlt /*ar*/, KesFlt /*ai*/, KesFlt /*br*/, KesFlt /*bi*/, KesFlt& /*re*/,
+                      KesFlt& /*im*/) {
+  Stop("ComplexDivision2");
+}
+
+ComplexNumber ComplexConjugate(ComplexNumber /*a*/) { Stop("ComplexConjugate"); }
+
+ComplexNumber ProductOfRealAndComplex(KesFlt /*r*/, ComplexNumber /*a*/) {
+  Stop("ProductOfRealAndComplex");
+}
+
+KesFlt ComplexAbsoluteValue(ComplexNumber /*a*/) { Stop("ComplexAbsoluteValue"); }
+
+ComplexNumber ComplexSquareRoot(ComplexNumber /*a*/) { Stop("ComplexSquareRoot"); }
+
+ComplexNumber ComplexLog(ComplexNumber /*a*/) { Stop("ComplexLog"); }
+
+ComplexNumber ComplexExponentiation(ComplexNumber /*a*/) { Stop("ComplexExponentiation"); }
+
+Status ComplexLUDecompose(ComplexMatrix& /*a*/, std::span<int> /*pivots*/, KesFlt* /*sign*/) {
+  return Missing("ComplexLUDecompose");
+}
+
+void ComplexLUBackSubstitution(const ComplexMatrix& /*factors*/, std::span<const int> /*pivots*/,
+                               std::span<ComplexNumber> /*b*/) {
+  Stop("ComplexLUBackSubstitution");
+}
+
+Status ComplexInvertMatrix(ComplexMatrix& /*a*/, ComplexMatrix& /*inverse*/) {
+  return Missing("ComplexInvertMatrix");
+}
+
+void PrintSquareIntegerMatrix(const IntegerMatrix& /*matrix*/) { Stop("PrintSquareIntegerMatrix"); }
+
+void PrintSquareDoubleMatrix(const DoubleMatrix& /*matrix*/) { Stop("PrintSquareDoubleMatrix"); }
+
+void PrintSquareComplexMatrix(const ComplexMatrix& /*matrix*/) { Stop("PrintSquareComplexMatrix"); }
+
+void PrintComplexVector(std::span<const ComplexNumber> /*vector*/) { Stop("PrintComplexVector"); }
+
+// numerics/matrix_exponential.hpp
+
+void TiProbsUsingEigens(std::span<const KesFlt> /*cijk*/, std::span<const KesFlt> /*eigenvalues*/,
+                        KesFlt /*v*/, KesFlt /*r*/, DoubleMatrix& /*p*/, DoubleMatrix* /*first*/,
+                        DoubleMatrix* /*second*/) {
+  Stop("TiProbsUsingEigens");
+}
+
+void TiProbsUsingPadeApprox(const DoubleMatrix& /*q*/, KesFlt /*v*/, KesFlt /*r*/,
+                            DoubleMatrix& /*p*/, DoubleMatrix* /*first*/,
+                            DoubleMatrix* /*second*/) {
+  Stop("TiProbsUsingPadeApprox");
+}
+
+void ComputeMatrixExponential(DoubleMatrix& /*a*/, int /*order*/, DoubleMatrix& /*f*/) {
+  Stop("ComputeMatrixExponential");
+}
+
+int SetQvalue(KesFlt /*tolerance*/) { Stop("SetQvalue"); }
+
+void DivideByTwos(DoubleMatrix& /*a*/, int /*power*/) { Stop("DivideByTwos"); }
+
+int LogBase2Plus1(KesFlt /*x*/) { Stop("LogBase2Plus1"); }
+
+KesFlt Factorial(int /*k*/) { Stop("Factorial"); }
+
+// numerics/prior_densities.hpp
+
+KesFlt LnProbRatioUniform(KesFlt /*x1*/, KesFlt /*x0*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnProbRatioUniform");
+}
+
+KesFlt LnProbRatioExponential(KesFlt /*x1*/, KesFlt /*x0*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnProbRatioExponential");
+}
+
+KesFlt LnProbRatioNormal(KesFlt /*x1*/, KesFlt /*x0*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnProbRatioNormal");
+}
+
+KesFlt LnProbRatioTruncatedNormal(KesFlt /*x1*/, KesFlt /*x0*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnProbRatioTruncatedNormal");
+}
+
+KesFlt LnProbRatioLognormal(KesFlt /*x1*/, KesFlt /*x0*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnProbRatioLognormal");
+}
+
+KesFlt LnProbRatioGamma(KesFlt /*x1*/, KesFlt /*x0*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnProbRatioGamma");
+}
+
+KesFlt LnPriorProbUniform(KesFlt /*x*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnPriorProbUniform");
+}
+
+KesFlt LnPriorProbExponential(KesFlt /*x*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnPriorProbExponential");
+}
+
+KesFlt LnPriorProbNormal(KesFlt /*x*/, std::span<const KesFlt> /*p*/) { Stop("LnPriorProbNormal"); }
+
+KesFlt LnPriorProbTruncatedNormal(KesFlt /*x*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnPriorProbTruncatedNormal");
+}
+
+KesFlt LnPriorProbLognormal(KesFlt /*x*/, std::span<const KesFlt> /*p*/) {
+  Stop("LnPriorProbLognormal");
+}
+
+KesFlt LnPriorProbGamma(KesFlt /*x*/, std::span<const KesFlt> /*p*/) { Stop("LnPriorProbGamma"); }
+
+KesFlt LnPriorProbFix(KesFlt /*x*/, std::span<const KesFlt> /*p*/) { Stop("LnPriorProbFix"); }
+
+KesFlt LnProbGamma(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*x*/) { Stop("LnProbGamma"); }
+
+KesFlt LnProbScaledGamma(KesFlt /*alpha*/, KesFlt /*x*/) { Stop("LnProbScaledGamma"); }
+
+KesFlt LnProbTruncGamma(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*x*/, KesFlt /*min*/,
+                        KesFlt /*max*/) {
+  Stop("LnProbTruncGamma");
+}
+
+KesFlt LnProbLogNormal(KesFlt /*mu*/, KesFlt /*sigma*/, KesFlt /*x*/) { Stop("LnProbLogNormal"); }
+
+KesFlt LnRatioLogNormal(KesFlt /*mu*/, KesFlt /*sigma*/, KesFlt /*x1*/, KesFlt /*x0*/) {
+  Stop("LnRatioLogNormal");
+}
+
+KesFlt LnProbTK02LogNormal(KesFlt /*mean*/, KesFlt /*variance*/, KesFlt /*x*/) {
+  Stop("LnProbTK02LogNormal");
+}
+
+KesFlt LnRatioTK02LogNormal(KesFlt /*mean*/, KesFlt /*variance*/, KesFlt /*x1*/, KesFlt /*x0*/) {
+  Stop("LnRatioTK02LogNormal");
+}
+
+KesFlt PsiGammaLnProb(KesFlt /*alpha*/, KesFlt /*x*/) { Stop("PsiGammaLnProb"); }
+
+KesFlt PsiGammaLnRatio(KesFlt /*alpha*/, KesFlt /*x1*/, KesFlt /*x0*/) { Stop("PsiGammaLnRatio"); }
+
+// numerics/random_variables.hpp
+
+KesFlt RandomNumber(Seed& /*seed*/) { Stop("RandomNumber"); }
+
+KesFlt RndGamma(Seed& /*seed*/, KesFlt /*shape*/) { Stop("RndGamma"); }
+
+KesFlt RndGamma1(Seed& /*seed*/, KesFlt /*shape*/) { Stop("RndGamma1"); }
+
+KesFlt RndGamma2(Seed& /*seed*/, KesFlt /*shape*/) { Stop("RndGamma2"); }
+
+KesFlt GammaRandomVariable(Seed& /*seed*/, KesFlt /*shape*/, KesFlt /*rate*/) {
+  Stop("GammaRandomVariable");
+}
+
+void DirichletRandomVariable(std::span<const KesFlt> /*alpha*/, std::span<KesFlt> /*z*/,
+                             Seed& /*seed*/) {
+  Stop("DirichletRandomVariable");
+}
+
+KesFlt LogNormalRandomVariable(KesFlt /*mu*/, KesFlt /*sigma*/, Seed& /*seed*/) {
+  Stop("LogNormalRandomVariable");
+}
+
+KesFlt PsiGammaRandomVariable(Seed& /*seed*/, KesFlt /*alpha*/) { Stop("PsiGammaRandomVariable"); }
+
+// numerics/special_functions.hpp
+
+KesFlt LnGamma(KesFlt /*x*/) { Stop("LnGamma"); }
+
+KesFlt LnFactorial(int /*n*/) { Stop("LnFactorial"); }
+
+KesFlt IncompleteGamma(KesFlt /*x*/, KesFlt /*alpha*/, KesFlt /*lnGammaAlpha*/) {
+  Stop("IncompleteGamma");
+}
+
+KesFlt CdfNormal(KesFlt /*x*/) { Stop("CdfNormal"); }
+
+KesFlt PointNormal(KesFlt /*probability*/) { Stop("PointNormal"); }
+
+KesFlt PointChi2(KesFlt /*probability*/, KesFlt /*degrees*/) { Stop("PointChi2"); }
+
+KesFlt QuantileGamma(KesFlt /*probability*/, KesFlt /*alpha*/, KesFlt /*beta*/) {
+  Stop("QuantileGamma");
+}
+
+KesFlt LBinormal(KesFlt /*h1*/, KesFlt /*h2*/, KesFlt /*r*/) { Stop("LBinormal"); }
+
+KesFlt CdfBinormal(KesFlt /*h1*/, KesFlt /*h2*/, KesFlt /*r*/) { Stop("CdfBinormal"); }
+
+KesFlt Tha(KesFlt /*h1*/, KesFlt /*h2*/, KesFlt /*a1*/, KesFlt /*a2*/) { Stop("Tha"); }
+
+KesFlt IncompleteBetaFunction(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*x*/) {
+  Stop("IncompleteBetaFunction");
+}
+
+KesFlt BetaCf(KesFlt /*a*/, KesFlt /*b*/, KesFlt /*x*/) { Stop("BetaCf"); }
+
+KesFlt BetaQuantile(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*probability*/) {
+  Stop("BetaQuantile");
+}
+
+void BetaBreaks(KesFlt /*alpha*/, KesFlt /*beta*/, std::span<KesFlt> /*values*/) {
+  Stop("BetaBreaks");
+}
+
+KesFlt PsiExp(KesFlt /*x*/) { Stop("PsiExp"); }
+
+// records/characters.hpp
+
+Status AllocCharacters() { return Missing("AllocCharacters"); }
+
+Status AllocMatrix() { return Missing("AllocMatrix"); }
+
+void FreeCharacters() { Stop("FreeCharacters"); }
+
+void FreeMatrix() { Stop("FreeMatrix"); }
+
+void ResetCharacterFlags() { Stop("ResetCharacterFlags"); }
+
+// records/state_codes.hpp
+
+Status CharacterCode(char /*symbol*/, int& /*code*/, int /*dataType*/) {
+  return Missing("CharacterCode");
+}
+
+int NucID(char /*symbol*/) { Stop("NucID"); }
+
+int ProtID(char /*symbol*/) { Stop("ProtID"); }
+
+int KSResID(char /*symbol*/) { Stop("KSResID"); }
+
+int StandID(char /*symbol*/) { Stop("StandID"); }
+
+char WhichNuc(int /*code*/) { Stop("WhichNuc"); }
+
+char WhichAA(int /*code*/) { Stop("WhichAA"); }
+
+char WhichRes(int /*code*/) { Stop("WhichRes"); }
+
+char WhichStand(int /*code*/) { Stop("WhichStand"); }
+
+double WhichCont(int /*code*/) { Stop("WhichCont"); }
+
+char StateCode_NUC4(int /*state*/) { Stop("StateCode_NUC4"); }
+
+char StateCode_AA(int /*state*/) { Stop("StateCode_AA"); }
+
+char StateCode_Std(int /*state*/) { Stop("StateCode_Std"); }
+
+std::string State_DOUBLET(int /*state*/) { Stop("State_DOUBLET"); }
+
+std::string State_CODON(int /*state*/, int /*division*/) { Stop("State_CODON"); }
+
+bool IsMissing(int /*code*/, int /*dataType*/) { Stop("IsMissing"); }
+
+bool IsAmbig(int /*code*/, int /*dataType*/) { Stop("IsAmbig"); }
+
+int NBits(int /*code*/) { Stop("NBits"); }
+
+int CharacterNumber(int /*code*/, int /*dataType*/) { Stop("CharacterNumber"); }
+
+// records/taxa.hpp
+
+Status AllocTaxa() { return Missing("AllocTaxa"); }
+
+void FreeTaxa() { Stop("FreeTaxa"); }
+
+void ResetTaxaFlags() { Stop("ResetTaxaFlags"); }
+
+void SetSpeciespartition(int /*s*/) { Stop("SetSpeciespartition"); }
+
+// trees/binary_tree.hpp
+
+TreePtr AllocateTree(int /*numTaxa*/) { Stop("AllocateTree"); }
+
+TreePtr AllocateFixedTree(int /*numTaxa*/, bool /*isRooted*/) { Stop("AllocateFixedTree"); }
+
+void FreeTree(TreePtr& /*tree*/) { Stop("FreeTree"); }
+
+void GetDownPass(BinaryTree& /*tree*/) { Stop("GetDownPass"); }
+
+void CopyTreeNodes(TreeNode& /*to*/, const TreeNode& /*from*/) { Stop("CopyTreeNodes"); }
+
+void ResetTreeNode(TreeNode& /*node*/) { Stop("ResetTreeNode"); }
+
+Status MoveCalculationRoot(BinaryTree& /*tree*/, int /*tipIndex*/) {
+  return Missing("MoveCalculationRoot");
+}
+
+KesFlt TreeLen(const BinaryTree& /*tree*/) { Stop("TreeLen"); }
+
+void InitBrlens(BinaryTree& /*tree*/, KesFlt /*length*/) { Stop("InitBrlens"); }
+
+int Dex(const TreeNode* /*node*/) { Stop("Dex"); }
+
+void Mark(TreeNode* /*node*/) { Stop("Mark"); }
+
+void Unmark(TreeNode* /*node*/) { Stop("Unmark"); }
+
+int NrSubTreeLevels(const TreeNode* /*node*/) { Stop("NrSubTreeLevels"); }
+
+// trees/calibrated_clock.hpp
+
+Status InitCalibratedBrlens(BinaryTree& /*tree*/, Seed& /*seed*/, KesFlt /*clockRate*/) {
+  return Missing("InitCalibratedBrlens");
+}
+
+bool IsCalibratedClockSatisfied(BinaryTree& /*tree*/, KesFlt& /*minRate*/, KesFlt& /*maxRate*/,
+                                KesFlt /*tolerance*/) {
+  Stop("IsCalibratedClockSatisfied");
+}
+
+void findAllowedClockrate(BinaryTree& /*tree*/, KesFlt& /*minRate*/, KesFlt& /*maxRate*/) {
+  Stop("findAllowedClockrate");
+}
+
+// trees/clock_trees.hpp
+
+Status InitClockBrlens(BinaryTree& /*tree*/) { return Missing("InitClockBrlens"); }
+
+void SetNodeDepths(BinaryTree& /*tree*/) { Stop("SetNodeDepths"); }
+
+Status ResetRootHeight(BinaryTree& /*tree*/, KesFlt /*height*/) {
+  return Missing("ResetRootHeight");
+}
+
+bool IsClockSatisfied(BinaryTree& /*tree*/, KesFlt /*tolerance*/) { Stop("IsClockSatisfied"); }
+
+void UpdateTreeWithClockrate(BinaryTree& /*tree*/, KesFlt /*clockRate*/) {
+  Stop("UpdateTreeWithClockrate");
+}
+
+void SetDatedNodeAges(const Param& /*param*/, int /*chain*/, int /*state*/) {
+  Stop("SetDatedNodeAges");
+}
+
+bool SetTreeNodeAges(const Param& /*param*/, int /*chain*/, int /*state*/) {
+  Stop("SetTreeNodeAges");
+}
+
+int NumDatedTips(const TreeNode* /*node*/) { Stop("NumDatedTips"); }
+
+void MarkDatedSubtree(TreeNode* /*node*/) { Stop("MarkDatedSubtree"); }
+
+std::vector<TreeNode*> GetDatedNodes(TreeNode* /*node*/) { Stop("GetDatedNodes"); }
+
+std::vector<KesFlt> GetDatedNodeDepths(const TreeNode* /*node*/) { Stop("GetDatedNodeDepths"); }
+
+// trees/newick_writer.hpp
+
+void WriteTreeToPrintString(const Param& /*param*/, int /*chain*/, const TreeNode* /*node*/,
+                            bool /*showBrlens*/, bool /*isRooted*/) {
+  Stop("WriteTreeToPrintString");
+}
+
+void WriteEventTreeToPrintString(const TreeNode* /*node*/, int /*chain*/, const Param& /*param*/,
+                                 bool /*printAll*/) {
+  Stop("WriteEventTreeToPrintString");
+}
+
+void WriteEventTree(const TreeNode* /*node*/, int /*chain*/, const Param& /*param*/) {
+  Stop("WriteEventTree");
+}
+
+void WriteEvolTree(const TreeNode* /*node*/, int /*chain*/, const Param& /*param*/) {
+  Stop("WriteEvolTree");
+}
+
+void WriteTopologyToFile(std::FILE* /*file*/, const TreeNode* /*node*/, bool /*isRooted*/) {
+  Stop("WriteTopologyToFile");
+}
+
+// trees/packed_trees.hpp
+
+void StoreUTopology(BinaryTree& /*tree*/, std::span<int> /*order*/) { Stop("StoreUTopology"); }
+
+void StoreUTree(BinaryTree& /*tree*/, std::span<int> /*order*/, std::span<KesFlt> /*brlens*/) {
+  Stop("StoreUTree");
+}
+
+void StoreRTopology(BinaryTree& /*tree*/, std::span<int> /*order*/) { Stop("StoreRTopology"); }
+
+void StoreRTree(BinaryTree& /*tree*/, std::span<int> /*order*/, std::span<KesFlt> /*brlens*/) {
+  Stop("StoreRTree");
+}
+
+void StoreRTreeWithIndices(BinaryTree& /*tree*/, std::span<int> /*order*/,
+                           std::span<KesFlt> /*brlens*/) {
+  Stop("StoreRTreeWithIndices");
+}
+
+void StoreUPolyTopology(PolyTree& /*tree*/, std::span<int> /*order*/) {
+  Stop("StoreUPolyTopology");
+}
+
+void StoreUPolyTree(PolyTree& /*tree*/, std::span<int> /*order*/, std::span<KesFlt> /*brlens*/) {
+  Stop("StoreUPolyTree");
+}
+
+void StoreRPolyTopology(PolyTree& /*tree*/, std::span<int> /*order*/) {
+  Stop("StoreRPolyTopology");
+}
+
+void StoreRPolyTree(PolyTree& /*tree*/, std::span<int> /*order*/, std::span<KesFlt> /*brlens*/) {
+  Stop("StoreRPolyTree");
+}
+
+Status RetrieveUTopology(BinaryTree& /*tree*/, std::span<const int> /*order*/) {
+  return Missing("RetrieveUTopology");
+}
+
+Status RetrieveUTree(BinaryTree& /*tree*/, std::span<const int> /*order*/,
+                     std::span<const KesFlt> /*brlens*/) {
+  return Missing("RetrieveUTree");
+}
+
+Status RetrieveRTopology(BinaryTree& /*tree*/, std::span<const int> /*order*/) {
+  return Missing("RetrieveRTopology");
+}
+
+Status RetrieveRTree(BinaryTree& /*tree*/, std::span<const int> /*order*/,
+                     std::span<const KesFlt> /*brlens*/) {
+  return Missing("RetrieveRTree");
+}
+
+Status RetrieveRTreeWithIndices(BinaryTree& /*tree*/, std::span<const int> /*order*/,
+                                std::span<const KesFlt> /*brlens*/) {
+  return Missing("RetrieveRTreeWithIndices");
+}
+
+void AddToTreeList(TreeList& /*list*/, BinaryTree& /*tree*/) { Stop("AddToTreeList"); }
+
+Status GetFromTreeList(TreeList& /*list*/, BinaryTree& /*tree*/) {
+  return Missing("GetFromTreeList");
+}
+
+void EraseTreeList(TreeList& /*list*/) { Stop("EraseTreeList"); }
+
+bool AreTopologiesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTopologiesSame"); }
+
+bool AreTreesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTreesSame"); }
+
+// trees/polytomous_edits.hpp
+
+Status PrunePolyTree(PolyTree& /*tree*/) { return Missing("PrunePolyTree"); }
+
+void ResetTipIndices(PolyTree& /*tree*/) { Stop("ResetTipIndices"); }
+
+void ResetIntNodeIndices(PolyTree& /*tree*/) { Stop("ResetIntNodeIndices"); }
+
+void OrderTips(PolyTree& /*tree*/) { Stop("OrderTips"); }
+
+Status MovePolyCalculationRoot(PolyTree& /*tree*/, int /*outgroup*/) {
+  return Missing("MovePolyCalculationRoot");
+}
+
+Status Deroot(PolyTree& /*tree*/) { return Missing("Deroot"); }
+
+// trees/polytomous_tree.hpp
+
+PolyTreePtr AllocatePolyTree(int /*numTaxa*/) { Stop("AllocatePolyTree"); }
+
+void FreePolyTree(PolyTreePtr& /*tree*/) { Stop("FreePolyTree"); }
+
+void ResetPolyTree(PolyTree& /*tree*/) { Stop("ResetPolyTree"); }
+
+void ResetPolyNode(PolyNode& /*node*/) { Stop("ResetPolyNode"); }
+
+void GetPolyDownPass(PolyTree& /*tree*/) { Stop("GetPolyDownPass"); }
+
+void CopyPolyNodes(PolyNode& /*to*/, const PolyNode& /*from*/) { Stop("CopyPolyNodes"); }
+
+void CopyToPolyTreeFromPolyTree(PolyTree& /*to*/, const PolyTree& /*from*/) {
+  Stop("CopyToPolyTreeFromPolyTree");
+}
+
+void AllocatePolyTreePartitions(PolyTree& /*tree*/) { Stop("AllocatePolyTreePartitions"); }
+
+void ResetPolyTreePartitions(PolyTree& /*tree*/) { Stop("ResetPolyTreePartitions"); }
+
+void FreePolyTreePartitions(PolyTree& /*tree*/) { Stop("FreePolyTreePartitions"); }
+
+void GetPolyDepths(PolyTree& /*tree*/) { Stop("GetPolyDepths"); }
+
+void GetPolyAges(PolyTree& /*tree*/) { Stop("GetPolyAges"); }
+
+void AllocatePolyTreeRelClockParams(PolyTree& /*tree*/, int /*nBSets*/, int /*nESets*/) {
+  Stop("AllocatePolyTreeRelClockParams");
+}
+
+void FreePolyTreeRelClockParams(PolyTree& /*tree*/) { Stop("FreePolyTreeRelClockParams"); }
+
+void FreePolyTreePopSizeParams(PolyTree& /*tree*/) { Stop("FreePolyTreePopSizeParams"); }
+
+void AppendRelaxedBranch(int /*a*/, int /*b*/, PolyTree& /*tree*/) { Stop("AppendRelaxedBranch"); }
+
+void SwapRelaxedBranchInfo(int /*a*/, int /*b*/, PolyTree& /*tree*/) {
+  Stop("SwapRelaxedBranchInfo");
+}
+
+// trees/start_trees.hpp
+
+void BuildRandomUTopology(BinaryTree& /*tree*/, Seed& /*seed*/) { Stop("BuildRandomUTopology"); }
+
+void BuildRandomRTopology(BinaryTree& /*tree*/, Seed& /*seed*/) { Stop("BuildRandomRTopology"); }
+
+Status BuildConstraintTree(const BinaryTree& /*tree*/, PolyTree& /*poly*/,
+                           std::span<const std::string_view> /*names*/) {
+  return Missing("BuildConstraintTree");
+}
+
+ResolveResult RandResolve(const BinaryTree* /*tree*/, PolyTree& /*poly*/, Seed& /*seed*/,
+                          bool /*isRooted*/) {
+  Stop("RandResolve");
+}
+
+Status RandPerturb(BinaryTree& /*tree*/, int /*nPerts*/, Seed& /*seed*/) {
+  return Missing("RandPerturb");
+}
+
+Status GetRandomEmbeddedSubtree(BinaryTree& /*tree*/, int /*nTerminals*/, Seed& /*seed*/,
+                                int& /*nEmbedded*/) {
+  return Missing("GetRandomEmbeddedSubtree");
+}
+
+// trees/tree_constraints.hpp
+
+void AllocateTreePartitions(BinaryTree& /*tree*/) { Stop("AllocateTreePartitions"); }
+
+void ResetTreePartitions(BinaryTree& /*tree*/) { Stop("ResetTreePartitions"); }
+
+void FreeTreePartitions(BinaryTree& /*tree*/) { Stop("FreeTreePartitions"); }
+
+Status CheckSetConstraints(BinaryTree& /*tree*/) { return Missing("CheckSetConstraints"); }
+
+Status CheckConstraints(BinaryTree& /*tree*/) { return Missing("CheckConstraints"); }
+
+void PruneActiveConstraints(std::span<const BitsLong> /*split*/, std::vector<int>& /*list*/,
+                            bool /*isRooted*/) {
+  Stop("PruneActiveConstraints");
+}
+
+int ViolatedConstraint(std::span<const BitsLong> /*split*/, std::span<const int> /*list*/,
+                       bool /*isRooted*/) {
+  Stop("ViolatedConstraint");
+}
+
+int ConstraintAllowedSet(const PolyNode& /*node*/, std::span<PolyNode*> /*candidates*/,
+                         std::span<const int> /*list*/, bool /*isRooted*/) {
+  Stop("ConstraintAllowedSet");
+}
+
+int NumConstrainedTips(const TreeNode* /*node*/) { Stop("NumConstrainedTips"); }
+
+void ColorClusters(TreeNode* /*node*/, int& /*nClusters*/) { Stop("ColorClusters"); }
+
+// trees/tree_conversions.hpp
+
+Status CopyToTreeFromPolyTree(BinaryTree& /*tree*/, const PolyTree& /*poly*/) {
+  return Missing("CopyToTreeFromPolyTree");
+}
+
+void CopyToSpeciesTreeFromPolyTree(BinaryTree& /*tree*/, const PolyTree& /*poly*/) {
+  Stop("CopyToSpeciesTreeFromPolyTree");
+}
+
+void CopyToTreeFromTree(BinaryTree& /*to*/, const BinaryTree& /*from*/) {
+  Stop("CopyToTreeFromTree");
+}
+
+void ResetTopologyFromTree(BinaryTree& /*to*/, const BinaryTree& /*from*/) {
+  Stop("ResetTopologyFromTree");
+}
+
+Status ResetTopologyFromPolyTree(BinaryTree& /*tree*/, const PolyTree& /*poly*/) {
+  return Missing("ResetTopologyFromPolyTree");
+}
+
+Status ResetBrlensFromTree(BinaryTree& /*to*/, const BinaryTree& /*from*/) {
+  return Missing("ResetBrlensFromTree");
+}
+
+void ResetTopology(BinaryTree& /*tree*/, std::string_view /*newick*/) { Stop("ResetTopology"); }
+
+Status LabelTree(BinaryTree& /*tree*/, std::span<const std::string_view> /*names*/) {
+  return Missing("LabelTree");
+}
+
+void CopyTreeToSubtree(const BinaryTree& /*tree*/, BinaryTree& /*subtree*/) {
+  Stop("CopyTreeToSubtree");
+}
+
+void CopySubtreeToTree(const BinaryTree& /*subtree*/, BinaryTree& /*tree*/) {
+  Stop("CopySubtreeToTree");
+}
+
+// trees/tree_drawings.hpp
+
+void ShowTree(const BinaryTree& /*tree*/) { Stop("ShowTree"); }
+
+void ShowConTree(std::FILE* /*file*/, PolyTree& /*tree*/, int /*screenWidth*/,
+                 bool /*showSupport*/) {
+  Stop("ShowConTree");
+}
+
+void ShowConPhylogram(std::FILE* /*file*/, PolyTree& /*tree*/, int /*screenWidth*/) {
+  Stop("ShowConPhylogram");
+}
+
+std::string Label(const PolyNode& /*node*/, bool /*addIndex*/, int /*maxLength*/) { Stop("Label"); }
+
+void PrintNodes(const BinaryTree& /*tree*/) { Stop("PrintNodes"); }
+
+void ShowNodes(const TreeNode* /*node*/, int /*indent*/, bool /*showDepth*/) { Stop("ShowNodes"); }
+
+void PrintPolyNodes(const PolyTree& /*tree*/) { Stop("PrintPolyNodes"); }
+
+void ShowPolyNodes(const PolyTree& /*tree*/) { Stop("ShowPolyNodes"); }
+
+// language/file_execution.hpp
+
+Status DoExecuteParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoExecuteParm");
+}
+
+Status DoExecute() { return Missing("DoExecute"); }
+
+// language/parser.hpp
+
+Status ParseCommand(const std::string& /*text*/) { return Missing("ParseCommand"); }
+
+Status FindValidCommand(std::string_view /*word*/, int& /*matches*/) {
+  return Missing("FindValidCommand");
+}
+
+Status FindValidParam(std::string_view /*word*/, int& /*matches*/) {
+  return Missing("FindValidParam");
+}
+
+SameResult IsSame(std::string_view /*a*/, std::string_view /*b*/) { Stop("IsSame"); }
+
+Status IsArgValid(std::string_view /*value*/, std::string& /*validValue*/) {
+  return Missing("IsArgValid");
+}
+
+Status CheckString(std::span<const std::string> /*list*/, std::string_view /*name*/,
+                   int& /*index*/) {
+  return Missing("CheckString");
+}
+
+Status CheckStringValidity(std::string_view /*text*/) { return Missing("CheckStringValidity"); }
+
+std::string WhatVariableExp(int /*mask*/) { Stop("WhatVariableExp"); }
+
+// language/tokens.hpp
+
+Status GetToken(std::string& /*token*/, int& /*tokenType*/, const char*& /*cursor*/) {
+  return Missing("GetToken");
+}
+
+int IsWhite(char /*c*/) { Stop("IsWhite"); }
+
+bool IsIn(char /*c*/, const char* /*text*/) { Stop("IsIn"); }
+
+char ChangeCase(char /*c*/) { Stop("ChangeCase"); }
+
+// language/tree_reader.hpp
+
+Status ReadTree(std::string_view /*description*/, const TranslateTable& /*table*/,
+                PolyTree& /*tree*/) {
+  return Missing("ReadTree");
+}
+
+// model/amino_acid_matrices.hpp
+
+Status SetAARates() { return Missing("SetAARates"); }
+
+const AaRates& GetAaRates(int /*aaModelId*/) { Stop("GetAaRates"); }
+
+// model/analysis_setup.hpp
+
+Status SetUpAnalysis(Seed& /*seed*/) { return NO_ERROR; }
+
+void SetLocalTaxa() {}
+
+void FreeModel() {}
+
+// model/chain_counts.hpp
+
+Status ChangeNumRuns(int /*from*/, int /*to*/) { return Missing("ChangeNumRuns"); }
+
+Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChains"); }
+
+// model/chain_trees.hpp
+
+Status AllocateTreeParams() { return Missing("AllocateTreeParams"); }
+
+void InitializeChainTrees(Param& /*param*/, int /*fromChain*/, int /*toChain*/, bool /*isRooted*/) {
+  Stop("InitializeChainTrees");
+}
+
+Status FillTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) {
+  return Missing("FillTreeParams");
+}
+
+Status FillTopologySubParams(const Param& /*topology*/, int /*chain*/, int /*state*/,
+                             Seed& /*seed*/) {
+  return Missing("FillTopologySubParams");
+}
+
+Status FillBrlensSubParams(const Param& /*brlens*/, int /*chain*/, int /*state*/) {
+  return Missing("FillBrlensSubParams");
+}
+
+Status SetPopSizeParam(const Param& /*popSize*/, int /*chain*/, int /*state*/,
+                       const PolyTree& /*tree*/) {
+  return Missing("SetPopSizeParam");
+}
+
+void InitializeTreeCalibrations(BinaryTree& /*tree*/) { Stop("InitializeTreeCalibrations"); }
+
+Status GetUserTreeFromName(int& /*index*/, std::string_view /*name*/) {
+  return Missing("GetUserTreeFromName");
+}
+
+// model/clock_rate_start.hpp
+
+Status UpdateClockRate(int /*chain*/, KesFlt /*requestedRate*/) { return NO_ERROR; }
+
+// model/constraint_tests.hpp
+
+void PruneConstraintPartitions() { Stop("PruneConstraintPartitions"); }
+
+bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { Stop("DoesTreeSatisfyConstraints"); }
+
+// model/data_compression.hpp
+
+Status CompressData() { return Missing("CompressData"); }
+
+// model/derived_values.hpp
+
+void RefreshDerived(const Param& /*param*/, int /*chain*/, int /*state*/) {
+  Stop("RefreshDerived");
+}
+
+// model/division_models.hpp
+
+Status SetModelInfo() { return Missing("SetModelInfo"); }
+
+void GetNumDivisionChars() { Stop("GetNumDivisionChars"); }
+
+int NumStates(int /*division*/) { Stop("NumStates"); }
+
+int DataType(int /*division*/) { Stop("DataType"); }
+
+int NumNonExcludedChar() { Stop("NumNonExcludedChar"); }
+
+void GetPossibleNucs(int /*code*/, std::span<int, 4> /*nuc*/) { Stop("GetPossibleNucs"); }
+
+void GetPossibleAAs(int /*code*/, std::span<int, 20> /*aa*/) { Stop("GetPossibleAAs"); }
+
+void GetPossibleRestrictionSites(int /*code*/, std::span<int, 2> /*sites*/) {
+  Stop("GetPossibleRestrictionSites");
+}
+
+// model/dummy_characters.hpp
+
+Status AddDummyChars() { return Missing("AddDummyChars"); }
+
+CodingType CheckCharCodingType(int /*column*/, int /*dataType*/, int /*ordering*/,
+                               int /*numStates*/) {
+  Stop("CheckCharCodingType");
+}
+
+// model/expanded_models.hpp
+
+Status CheckExpandedModels() { return Missing("CheckExpandedModels"); }
+
+Status CheckModel() { return Missing("CheckModel"); }
+
+// model/genetic_codes.hpp
+
+void SetCode(int /*division*/) { Stop("SetCode"); }
+
+// model/link_table.hpp
+
+Status SetModelDefaults() { return NO_ERROR; }
+
+void SetUpLinkTable() { Stop("SetUpLinkTable"); }
+
+// model/parameter_links.hpp
+
+void InitializeLinks() { Stop("InitializeLinks"); }
+
+bool IsModelSame(int /*paramType*/, int /*division1*/, int /*division2*/, bool& /*isApplic1*/,
+                 bool& /*isApplic2*/) {
+  Stop("IsModelSame");
+}
+
+// model/parameter_table.hpp
+
+Status SetModelParams() { return Missing("SetModelParams"); }
+
+std::string FillRelPartsString(const Param& /*param*/) { Stop("FillRelPartsString"); }
+
+// model/proposal_instances.hpp
+
+void SetMoves() { Stop("SetMoves"); }
+
+std::unique_ptr<McmcMove> AllocateMove(const MoveType& /*moveType*/, const Param& /*param*/) {
+  Stop("AllocateMove");
+}
+
+void FreeMove(std::unique_ptr<McmcMove>& /*move*/) { Stop("FreeMove"); }
+
+// model/relaxed_clocks.hpp
+
+void UpdateCppEvolLength(std::span<const BranchEvents> /*events*/,
+                         std::span<KesFlt> /*effectiveLengths*/, const TreeNode* /*node*/,
+                         KesFlt /*baseRate*/) {
+  Stop("UpdateCppEvolLength");
+}
+
+void UpdateCppEvolLengths(const Param& /*param*/, const TreeNode* /*node*/, int /*chain*/,
+                          int /*state*/) {
+  Stop("UpdateCppEvolLengths");
+}
+
+void UpdateTK02EvolLengths(const Param& /*param*/, const BinaryTree& /*tree*/, int /*chain*/,
+                           int /*state*/) {
+  Stop("UpdateTK02EvolLengths");
+}
+
+void UpdateIgrBranchRates(const Param& /*param*/, const BinaryTree& /*tree*/, int /*chain*/,
+                          int /*state*/) {
+  Stop("UpdateIgrBranchRates");
+}
+
+void SetRelaxedClockParam(const Param& /*param*/, int /*chain*/, int /*state*/,
+                          PolyTree& /*tree*/) {
+  Stop("SetRelaxedClockParam");
+}
+
+// model/species_trees.hpp
+
+PairDepths GetMinDepthMatrix(std::span<BinaryTree* const> /*geneTrees*/) {
+  Stop("GetMinDepthMatrix");
+}
+
+PairDepths GetDepthMatrix(BinaryTree& /*speciesTree*/) { Stop("GetDepthMatrix"); }
+
+void GetSpeciesTreeFromMinDepths(BinaryTree& /*speciesTree*/, const PairDepths& /*depths*/) {
+  Stop("GetSpeciesTreeFromMinDepths");
+}
+
+KesFlt GetMeanDist(BinaryTree& /*speciesTree*/, const PairDepths& /*minDepths*/) {
+  Stop("GetMeanDist");
+}
+
+void ModifyDepthMatrix(PairDepths& /*depths*/, Seed& /*seed*/, KesFlt /*lambda*/) {
+  Stop("ModifyDepthMatrix");
+}
+
+KesFlt LnProposalProbSpeciesTree(BinaryTree& /*speciesTree*/, const PairDepths& /*minDepths*/,
+                                 KesFlt /*lambda*/) {
+  Stop("LnProposalProbSpeciesTree");
+}
+
+void MapGeneTreeToSpeciesTree(BinaryTree& /*geneTree*/, BinaryTree& /*speciesTree*/) {
+  Stop("MapGeneTreeToSpeciesTree");
+}
+
+KesFlt LnPriorProbGeneTree(BinaryTree& /*geneTree*/, BinaryTree& /*speciesTree*/,
+                           std::span<const KesFlt> /*popSizes*/, KesFlt /*clockRate*/) {
+  Stop("LnPriorProbGeneTree");
+}
+
+KesFlt LnJointGeneTreeSpeciesTreePr(std::span<BinaryTree* const> /*geneTrees*/,
+                                    BinaryTree& /*speciesTree*/, int /*chain*/, int /*state*/) {
+  Stop("LnJointGeneTreeSpeciesTreePr");
+}
+
+KesFlt LnSpeciesTreeProb(int /*chain*/, int /*state*/) { Stop("LnSpeciesTreeProb"); }
+
+bool IsSpeciesTreeConsistent(BinaryTree& /*speciesTree*/, int /*chain*/, int /*state*/) {
+  Stop("IsSpeciesTreeConsistent");
+}
+
+Status FillSpeciesTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) {
+  return Missing("FillSpeciesTreeParams");
+}
+
+bool IsTreeConsistent(const Param& /*param*/, int /*chain*/, int /*state*/) {
+  Stop("IsTreeConsistent");
+}
+
+void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
+  Stop("ShowUpperTriangMatrix");
+}
+
+// model/standard_characters.hpp
+
+Status ProcessStdChars(Seed& /*seed*/) { return Missing("ProcessStdChars"); }
+
+void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
+  Stop("FillStdStateFreqs");
+}
+
+// model/start_values.hpp
+
+void AllocateNormalParams() { Stop("AllocateNormalParams"); }
+
+Status FillNormalParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) {
+  return Missing("FillNormalParams");
+}
+
+std::vector<KesFlt> GetEmpiricalFreqs(std::span<const int> /*divisions*/) {
+  Stop("GetEmpiricalFreqs");
+}
+
+// model/state_prior.hpp
+
+KesFlt LnPriorTerm(const Param& /*param*/, const ChainState& /*state*/) { Stop("LnPriorTerm"); }
+
+std::vector<int> PriorReaders(const Param& /*param*/) { Stop("PriorReaders"); }
+
+KesFlt LnUniformPriorPr(BinaryTree& /*tree*/, KesFlt /*clockRate*/) { Stop("LnUniformPriorPr"); }
+
+Status LnBirthDeathPriorPr(BinaryTree& /*tree*/, KesFlt& /*lnPrior*/,
+                           const std::string& /*sampleStrat*/, KesFlt /*clockRate*/,
+                           KesFlt /*netSpeciation*/, KesFlt /*relativeExtinction*/,
+                           KesFlt /*sampleProb*/) {
+  return Missing("LnBirthDeathPriorPr");
+}
+
+Status LnCoalescencePriorPr(BinaryTree& /*tree*/, KesFlt& /*lnPrior*/, KesFlt /*clockRate*/,
+                            KesFlt /*theta*/, KesFlt /*growth*/) {
+  return Missing("LnCoalescencePriorPr");
+}
+
+// model_commands/link_command.hpp
+
+Status DoLinkParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoLinkParm");
+}
+
+Status DoLink() { return Missing("DoLink"); }
+
+Status DoUnlink() { return Missing("DoUnlink"); }
+
+// model_commands/lset_command.hpp
+
+Status DoLsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoLsetParm");
+}
+
+Status DoLset() { return Missing("DoLset"); }
+
+// model_commands/model_display.hpp
+
+Status DoShowModel() { return Missing("DoShowModel"); }
+
+void ShowModel() { Stop("ShowModel"); }
+
+// model_commands/parameter_display.hpp
+
+Status DoShowParams() { return Missing("DoShowParams"); }
+
+Status DoShowMcmcTrees() { return Missing("DoShowMcmcTrees"); }
+
+void ShowParameters(bool /*showStartVals*/, bool /*showMoves*/, bool /*showNotUsed*/) {
+  Stop("ShowParameters");
+}
+
+// model_commands/proposal_display.hpp
+
+Status DoShowmovesParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoShowmovesParm");
+}
+
+Status DoShowMoves() { return Missing("DoShowMoves"); }
+
+// model_commands/propset_command.hpp
+
+Status DoPropsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoPropsetParm");
+}
+
+Status DoPropset() { return Missing("DoPropset"); }
+
+// model_commands/prset_command.hpp
+
+Status DoPrsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoPrsetParm");
+}
+
+Status DoPrset() { return Missing("DoPrset"); }
+
+// model_commands/report_command.hpp
+
+Status DoReportParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoReportParm");
+}
+
+Status DoReport() { return Missing("DoReport"); }
+
+// model_commands/startvals_command.hpp
+
+Status DoStartvalsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoStartvalsParm");
+}
+
+Status DoStartvals() { return Missing("DoStartvals"); }
+
+// likelihood/beagle_resources.hpp
+
+Status DoShowBeagle() { return Missing("DoShowBeagle"); }
+
+void BeagleAddGPUDevicesToList(std::vector<int>& /*resources*/) {
+  Stop("BeagleAddGPUDevicesToList");
+}
+
+void BeagleRemoveGPUDevicesFromList(std::vector<int>& /*resources*/) {
+  Stop("BeagleRemoveGPUDevicesFromList");
+}
+
+bool BeagleCheckFlagCompatability(long /*flags*/) { Stop("BeagleCheckFlagCompatability"); }
+
+void BeagleThreadsNotLinked() { Stop("BeagleThreadsNotLinked"); }
+
+// likelihood/eigen_updates.hpp
+
+Status UpDateCijk(int /*division*/, int /*chain*/, const EigenSink& /*sink*/) {
+  return Missing("UpDateCijk");
+}
+
+void StoreCijk(const EigenSystem& /*system*/, std::span<KesFlt> /*buffer*/) { Stop("StoreCijk"); }
+
+// likelihood/log_likelihood.hpp
+
+KesFlt LogLike(int /*chain*/) { Stop("LogLike"); }
+
+KesFlt LogLikeWithWeights(int /*chain*/, int /*weightRow*/) { Stop("LogLikeWithWeights"); }
+
+void AcceptLikelihoods(int /*chain*/) { Stop("AcceptLikelihoods"); }
+
+void ResetFlips(int /*chain*/) { Stop("ResetFlips"); }
+
+// likelihood/parsimony.hpp
+
+Status InitParsSets() { return Missing("InitParsSets"); }
+
+void FreeParsSets() { Stop("FreeParsSets"); }
+
+int ParsIntsPerSite(int /*division*/) { Stop("ParsIntsPerSite"); }
+
+std::span<BitsLong> ParsSet(int /*division*/, int /*node*/) { Stop("ParsSet"); }
+
+KesFlt GetFitchPartials(int /*division*/, int /*i*/, int /*j*/, int /*k*/) {
+  Stop("GetFitchPartials");
+}
+
+KesFlt GetParsDP(const BinaryTree& /*tree*/, const TreeNode* /*node*/) { Stop("GetParsDP"); }
+
+void GetParsFP(const BinaryTree& /*tree*/, const TreeNode* /*node*/) { Stop("GetParsFP"); }
+
+KesFlt GetParsimonyLength(const BinaryTree& /*tree*/, int /*chain*/) { Stop("GetParsimonyLength"); }
+
+void GetParsimonyBrlens(const BinaryTree& /*tree*/, int /*chain*/, std::span<KesFlt> /*brlens*/) {
+  Stop("GetParsimonyBrlens");
+}
+
+void GetParsimonySubtreeRootstate(const BinaryTree& /*tree*/, const TreeNode* /*node*/) {
+  Stop("GetParsimonySubtreeRootstate");
+}
+
+// likelihood/parsimony_start_trees.hpp
+
+Status BuildParsTrees(Seed& /*seed*/) { return Missing("BuildParsTrees"); }
+
+void BuildStepwiseTree(BinaryTree& /*tree*/, int /*chain*/, Seed& /*seed*/) {
+  Stop("BuildStepwiseTree");
+}
+
+void BuildExhaustiveSearchTree(BinaryTree& /*tree*/, int /*chain*/, int /*depth*/,
+                               ExhaustiveSearchInfo& /*info*/) {
+  Stop("BuildExhaustiveSearchTree");
+}
+
+// likelihood/rate_matrices.hpp
+
+void SetNucQMatrix(DoubleMatrix& /*q*/, int /*division*/, int /*chain*/, KesFlt /*rA*/,
+                   KesFlt& /*nonSynRate*/, KesFlt& /*synRate*/) {
+  Stop("SetNucQMatrix");
+}
+
+Status SetProteinQMatrix(DoubleMatrix& /*q*/, int /*division*/, int /*chain*/, KesFlt /*rA*/) {
+  return Missing("SetProteinQMatrix");
+}
+
+void SetStdQMatrix(DoubleMatrix& /*q*/, std::span<const KesFlt> /*freqs*/, int /*ordering*/) {
+  Stop("SetStdQMatrix");
+}
+
+void SetBinaryQMatrix(DoubleMatrix& /*q*/, std::span<const KesFlt, 2> /*freqs*/) {
+  Stop("SetBinaryQMatrix");
+}
+
+KesFlt GetRate(int /*division*/, int /*chain*/) { Stop("GetRate"); }
+
+// likelihood/run_preparation.hpp
+
+Status SetUpLikelihoods() { return Missing("SetUpLikelihoods"); }
+
+void FreeLikelihoods() { Stop("FreeLikelihoods"); }
+
+bool IsReweighted() { Stop("IsReweighted"); }
+
+// likelihood/transition_probabilities.hpp
+
+void TiProbs_Fels(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
+                  std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
+  Stop("TiProbs_Fels");
+}
+
+void TiProbs_Hky(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
+                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
+  Stop("TiProbs_Hky");
+}
+
+void TiProbs_Gen(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
+                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
+  Stop("TiProbs_Gen");
+}
+
+void TiProbs_GenCov(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
+                    std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
+  Stop("TiProbs_GenCov");
+}
+
+void TiProbs_Res(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
+                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
+  Stop("TiProbs_Res");
+}
+
+void TiProbs_Std(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
+                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
+  Stop("TiProbs_Std");
+}
+
+KesFlt BranchLengthFor(const TreeNode& /*node*/, int /*division*/, int /*chain*/) {
+  Stop("BranchLengthFor");
+}
+
+// moves/branch_lengths.hpp
+
+void Move_BrLen(Try& /*attempt*/) { Stop("Move_BrLen"); }
+
+void Move_TreeLen(Try& /*attempt*/) { Stop("Move_TreeLen"); }
+
+void Move_NodeSlider(Try& /*attempt*/) { Stop("Move_NodeSlider"); }
+
+void Move_TreeStretch(Try& /*attempt*/) { Stop("Move_TreeStretch"); }
+
+// moves/branch_slider.hpp
+
+void Move_UnrootedSlider(Try& /*attempt*/) { Stop("Move_UnrootedSlider"); }
+
+// moves/clock_nodes.hpp
+
+void Move_NodeSliderClock(Try& /*attempt*/) { Stop("Move_NodeSliderClock"); }
+
+void Move_LocalClock(Try& /*attempt*/) { Stop("Move_LocalClock"); }
+
+// moves/clock_spr.hpp
+
+void Move_SPRClock(Try& /*attempt*/) { Stop("Move_SPRClock"); }
+
+// moves/clock_topology.hpp
+
+void Move_ExtSPRClock(Try& /*attempt*/) { Stop("Move_ExtSPRClock"); }
+
+void Move_ExtSSClock(Try& /*attempt*/) { Stop("Move_ExtSSClock"); }
+
+void Move_NNIClock(Try& /*attempt*/) { Stop("Move_NNIClock"); }
+
+void Move_ParsSPRClock(Try& /*attempt*/) { Stop("Move_ParsSPRClock"); }
+
+// moves/extending_spr.hpp
+
+void Move_ExtSPR(Try& /*attempt*/) { Stop("Move_ExtSPR"); }
+
+void Move_ExtTBR(Try& /*attempt*/) { Stop("Move_ExtTBR"); }
+
+void Move_ExtTBR1(Try& /*attempt*/) { Stop("Move_ExtTBR1"); }
+
+void Move_ExtTBR2(Try& /*attempt*/) { Stop("Move_ExtTBR2"); }
+
+void Move_ExtTBR3(Try& /*attempt*/) { Stop("Move_ExtTBR3"); }
+
+void Move_ExtTBR4(Try& /*attempt*/) { Stop("Move_ExtTBR4"); }
+
+// moves/gene_trees.hpp
+
+void Move_SpeciesTree(Try& /*attempt*/) { Stop("Move_SpeciesTree"); }
+
+void Move_GeneTree1(Try& /*attempt*/) { Stop("Move_GeneTree1"); }
+
+void Move_GeneTree2(Try& /*attempt*/) { Stop("Move_GeneTree2"); }
+
+void Move_GeneTree3(Try& /*attempt*/) { Stop("Move_GeneTree3"); }
+
+void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree"); }
+
+// moves/move_choice.hpp
+
+void SetUsedMoves() { Stop("SetUsedMoves"); }
+
+int PickProposal(Seed& /*seed*/, int /*chainId*/) { Stop("PickProposal"); }
+
+void AutotuneSlider(KesFlt /*acceptanceRate*/, KesFlt /*targetRate*/, int /*batch*/,
+                    KesFlt& /*tuningParam*/, KesFlt /*minTuning*/, KesFlt /*maxTuning*/) {
+  Stop("AutotuneSlider");
+}
+
+void AutotuneMultiplier(KesFlt /*acceptanceRate*/, KesFlt /*targetRate*/, int /*batch*/,
+                        KesFlt& /*tuningParam*/, KesFlt /*minTuning*/, KesFlt /*maxTuning*/) {
+  Stop("AutotuneMultiplier");
+}
+
+void AutotuneDirichlet(KesFlt /*acceptanceRate*/, KesFlt /*targetRate*/, int /*batch*/,
+                       KesFlt& /*tuningParam*/, KesFlt /*minTuning*/, KesFlt /*maxTuning*/) {
+  Stop("AutotuneDirichlet");
+}
+
+// moves/nearest_neighbours.hpp
+
+void Move_NNI(Try& /*attempt*/) { Stop("Move_NNI"); }
+
+void Move_NNI_Hetero(Try& /*attempt*/) { Stop("Move_NNI_Hetero"); }
+
+void Move_Local(Try& /*attempt*/) { Stop("Move_Local"); }
+
+// moves/omega.hpp
+
+void Move_Omega(Try& /*attempt*/) { Stop("Move_Omega"); }
+
+void Move_Omega_M(Try& /*attempt*/) { Stop("Move_Omega_M"); }
+
+void Move_OmegaPur(Try& /*attempt*/) { Stop("Move_OmegaPur"); }
+
+void Move_OmegaPos(Try& /*attempt*/) { Stop("Move_OmegaPos"); }
+
+void Move_OmegaM3(Try& /*attempt*/) { Stop("Move_OmegaM3"); }
+
+void Move_OmegaCat(Try& /*attempt*/) { Stop("Move_OmegaCat"); }
+
+void Move_OmegaBeta_M(Try& /*attempt*/) { Stop("Move_OmegaBeta_M"); }
+
+void Move_OmegaGamma_M(Try& /*attempt*/) { Stop("Move_OmegaGamma_M"); }
+
+// moves/parsimony_guided.hpp
+
+void Move_ParsSPR(Try& /*attempt*/) { Stop("Move_ParsSPR"); }
+
+void Move_ParsEraser1(Try& /*attempt*/) { Stop("Move_ParsEraser1"); }
+
+// moves/rate_groups.hpp
+
+void Move_Revmat_SplitMerge1(Try& /*attempt*/) { Stop("Move_Revmat_SplitMerge1"); }
+
+void Move_Revmat_SplitMerge2(Try& /*attempt*/) { Stop("Move_Revmat_SplitMerge2"); }
+
+void Move_Revmat_DirMix(Try& /*attempt*/) { Stop("Move_Revmat_DirMix"); }
+
+// moves/relaxed_clock.hpp
+
+void Move_AddDeleteCPPEvent(Try& /*attempt*/) { Stop("Move_AddDeleteCPPEvent"); }
+
+void Move_CPPEventPosition(Try& /*attempt*/) { Stop("Move_CPPEventPosition"); }
+
+void Move_CPPRate(Try& /*attempt*/) { Stop("Move_CPPRate"); }
+
+void Move_CPPRateMultiplierMult(Try& /*attempt*/) { Stop("Move_CPPRateMultiplierMult"); }
+
+void Move_CPPRateMultiplierRnd(Try& /*attempt*/) { Stop("Move_CPPRateMultiplierRnd"); }
+
+void Move_Nu(Try& /*attempt*/) { Stop("Move_Nu"); }
+
+void Move_TK02BranchRate(Try& /*attempt*/) { Stop("Move_TK02BranchRate"); }
+
+void Move_IgrVar(Try& /*attempt*/) { Stop("Move_IgrVar"); }
+
+void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
+
+// moves/substitution.hpp
+
+void Move_Tratio_Dir(Try& /*attempt*/) { Stop("Move_Tratio_Dir"); }
+
+void Move_Revmat_Dir(Try& /*attempt*/) { Stop("Move_Revmat_Dir"); }
+
+void Move_Revmat_Slider(Try& /*attempt*/) { Stop("Move_Revmat_Slider"); }
+
+void Move_Statefreqs(Try& /*attempt*/) { Stop("Move_Statefreqs"); }
+
+void Move_Statefreqs_Slider(Try& /*attempt*/) { Stop("Move_Statefreqs_Slider"); }
+
+void Move_StatefreqsSymDirMultistate(Try& /*attempt*/) { Stop("Move_StatefreqsSymDirMultistate"); }
+
+void Move_Beta(Try& /*attempt*/) { Stop("Move_Beta"); }
+
+void Move_GammaShape_M(Try& /*attempt*/) { Stop("Move_GammaShape_M"); }
+
+void Move_Pinvar(Try& /*attempt*/) { Stop("Move_Pinvar"); }
+
+void Move_Adgamma(Try& /*attempt*/) { Stop("Move_Adgamma"); }
+
+void Move_SwitchRate(Try& /*attempt*/) { Stop("Move_SwitchRate"); }
+
+void Move_SwitchRate_M(Try& /*attempt*/) { Stop("Move_SwitchRate_M"); }
+
+void Move_RateMult_Dir(Try& /*attempt*/) { Stop("Move_RateMult_Dir"); }
+
+void Move_RateMult_Slider(Try& /*attempt*/) { Stop("Move_RateMult_Slider"); }
+
+void Move_Aamodel(Try& /*attempt*/) { Stop("Move_Aamodel"); }
+
+// moves/subtree_exchange.hpp
+
+void Move_ExtSS(Try& /*attempt*/) { Stop("Move_ExtSS"); }
+
+void Move_RanSPR1(Try& /*attempt*/) { Stop("Move_RanSPR1"); }
+
+void Move_RanSPR2(Try& /*attempt*/) { Stop("Move_RanSPR2"); }
+
+void Move_RanSPR3(Try& /*attempt*/) { Stop("Move_RanSPR3"); }
+
+void Move_RanSPR4(Try& /*attempt*/) { Stop("Move_RanSPR4"); }
+
+// moves/tree_process.hpp
+
+void Move_ClockRateM(Try& /*attempt*/) { Stop("Move_ClockRateM"); }
+
+void Move_Speciation(Try& /*attempt*/) { Stop("Move_Speciation"); }
+
+void Move_Speciation_M(Try& /*attempt*/) { Stop("Move_Speciation_M"); }
+
+void Move_Extinction(Try& /*attempt*/) { Stop("Move_Extinction"); }
+
+void Move_PopSizeM(Try& /*attempt*/) { Stop("Move_PopSizeM"); }
+
+void Move_Growth(Try& /*attempt*/) { Stop("Move_Growth"); }
+
+void Move_GeneRate_Dir(Try& /*attempt*/) { Stop("Move_GeneRate_Dir"); }
+
+// samples/checkpoint.hpp
+
+Status PrintCheckPoint(int /*generation*/, const std::vector<KesFlt>& /*stepSums*/) {
+  return Missing("PrintCheckPoint");
+}
+
+Status ReadCheckPointInfo(const std::string& /*fileName*/, CheckPointInfo& /*info*/) {
+  return Missing("ReadCheckPointInfo");
+}
+
+// samples/output_files.hpp
+
+void GetStamp() { Stop("GetStamp"); }
+
+std::string ParameterFileName(const std::string& /*baseName*/, int /*run*/, int /*numRuns*/) {
+  Stop("ParameterFileName");
+}
+
+std::string TreeFileName(const std::string& /*baseName*/, int /*tree*/, int /*numTrees*/,
+                         int /*run*/, int /*numRuns*/) {
+  Stop("TreeFileName");
+}
+
+void SetFileNames() { Stop("SetFileNames"); }
+
+File OpenNewKSPrintFile(const std::string& /*name*/) { Stop("OpenNewKSPrintFile"); }
+
+Status PreparePrintFiles(RunFiles& /*files*/) { return Missing("PreparePrintFiles"); }
+
+Status ReusePreviousResults(RunFiles& /*files*/, int /*lastGeneration*/, int& /*numTreeSamples*/,
+                            int& /*lastStep*/) {
+  return Missing("ReusePreviousResults");
+}
+
+Status CloseKSPrintFiles(RunFiles& /*files*/) { return Missing("CloseKSPrintFiles"); }
+
+// samples/parameter_files.hpp
+
+Status ReadParamSamples(const std::vector<std::string>& /*fileNames*/, Burnin /*burnin*/,
+                        ParameterSamples& /*samples*/) {
+  return Missing("ReadParamSamples");
+}
+
+Status FindHeader(std::string_view /*name*/, const std::vector<std::string>& /*headers*/,
+                  int& /*index*/) {
+  return Missing("FindHeader");
+}
+
+// samples/sample_columns.hpp
+
+std::vector<SampleColumn> InitPrintParams() { Stop("InitPrintParams"); }
+
+std::string SampleHeader(const std::vector<SampleColumn>& /*columns*/) { Stop("SampleHeader"); }
+
+std::string SampleRow(const std::vector<SampleColumn>& /*columns*/, int /*generation*/,
+                      int /*chain*/, KesFlt /*lnL*/) {
+  Stop("SampleRow");
+}
+
+// samples/split_table.hpp
+
+std::vector<int> SortPartCtr(const std::vector<SplitCount>& /*splits*/) { Stop("SortPartCtr"); }
+
+void ShowParts(std::FILE* /*file*/, std::span<const BitsLong> /*partition*/, int /*numTaxa*/) {
+  Stop("ShowParts");
+}
+
+// samples/text_plots.hpp
+
+void PrintPlot(std::span<const KesFlt> /*x*/, std::span<const KesFlt> /*y*/) { Stop("PrintPlot"); }
+
+void PrintOverlayPlot(const RunValues& /*x*/, const RunValues& /*y*/) { Stop("PrintOverlayPlot"); }
+
+void PrintPlotHeader() { Stop("PrintPlotHeader"); }
+
+// samples/tree_lines.hpp
+
+std::vector<const Param*> PrintedTrees() { Stop("PrintedTrees"); }
+
+std::vector<const Param*> TopologyParams() { Stop("TopologyParams"); }
+
+std::string TreeFileHeader(const Param& /*param*/) { Stop("TreeFileHeader"); }
+
+std::string PrintTree(const Param& /*param*/, int /*chain*/, int /*generation*/) {
+  Stop("PrintTree");
+}
+
+// mcmc/mcmc_command.hpp
+
+Status DoMcmc() { return Missing("DoMcmc"); }
+
+Status DoSs() { return Missing("DoSs"); }
+
+// mcmc/run_options.hpp
+
+Status DoMcmcParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoMcmcParm");
+}
+
+Status DoSsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoSsParm");
+}
+
+Status DoMcmcp() { return Missing("DoMcmcp"); }
+
+Status DoSsp() { return Missing("DoSsp"); }
+
+// summary/comparetree_command.hpp
+
+Status DoCompareTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoCompareTreeParm");
+}
+
+Status DoCompareTree() { return Missing("DoCompareTree"); }
+
+// summary/plot_command.hpp
+
+Status DoPlotParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoPlotParm");
+}
+
+Status DoPlot() { return Missing("DoPlot"); }
+
+// summary/sump_command.hpp
+
+Status DoSumpParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoSumpParm");
+}
+
+Status DoSump() { return Missing("DoSump"); }
+
+// summary/sumss_command.hpp
+
+Status DoSumSsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoSumSsParm");
+}
+
+Status DoSumSs() { return Missing("DoSumSs"); }
+
+// summary/sumt_command.hpp
+
+Status DoSumtParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoSumtParm");
+}
+
+Status DoSumt() { return Missing("DoSumt"); }
+
+// data/calibrate_command.hpp
+
+Status DoCalibrateParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoCalibrateParm");
+}
+
+Status DoCalibrate() { return Missing("DoCalibrate"); }
+
+// data/character_partitions.hpp
+
+Status DoPartitionParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoPartitionParm");
+}
+
+Status DoPartition() { return Missing("DoPartition"); }
+
+Status SetPartition(int /*p*/) { return Missing("SetPartition"); }
+
+Status CheckDefaultPartition() { return Missing("CheckDefaultPartition"); }
+
+// data/constraint_command.hpp
+
+Status DoConstraintParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoConstraintParm");
+}
+
+Status DoConstraint() { return Missing("DoConstraint"); }
+
+// data/ctype_command.hpp
+
+Status DoCtypeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoCtypeParm");
+}
+
+Status DoCtype() { return Missing("DoCtype"); }
+
+// data/data_displays.hpp
+
+Status DoShowMatrix() { return Missing("DoShowMatrix"); }
+
+Status DoCharStat() { return Missing("DoCharStat"); }
+
+Status DoTaxaStat() { return Missing("DoTaxaStat"); }
+
+// data/exclusion_commands.hpp
+
+Status DoExcludeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoExcludeParm");
+}
+
+Status DoExclude() { return Missing("DoExclude"); }
+
+Status DoIncludeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoIncludeParm");
+}
+
+Status DoInclude() { return Missing("DoInclude"); }
+
+Status DoDeleteParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoDeleteParm");
+}
+
+Status DoDelete() { return Missing("DoDelete"); }
+
+Status DoRestoreParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoRestoreParm");
+}
+
+Status DoRestore() { return Missing("DoRestore"); }
+
+// data/format_commands.hpp
+
+Status DoDimensionsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoDimensionsParm");
+}
+
+Status DoDimensions() { return Missing("DoDimensions"); }
+
+Status DoFormatParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoFormatParm");
+}
+
+Status DoFormat() { return Missing("DoFormat"); }
+
+Status DoTaxlabelsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoTaxlabelsParm");
+}
+
+Status DoTaxlabels() { return Missing("DoTaxlabels"); }
+
+// data/matrix_command.hpp
+
+Status DoMatrixParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoMatrixParm");
+}
+
+Status DoMatrix() { return Missing("DoMatrix"); }
+
+// data/nexus_blocks.hpp
+
+Status DoNexusParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoNexusParm");
+}
+
+Status DoBeginParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoBeginParm");
+}
+
+Status DoEndBlock() { return Missing("DoEndBlock"); }
+
+// data/outgroup_command.hpp
+
+Status DoOutgroupParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoOutgroupParm");
+}
+
+Status DoOutgroup() { return Missing("DoOutgroup"); }
+
+// data/set_commands.hpp
+
+Status DoCharsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoCharsetParm");
+}
+
+Status DoCharset() { return Missing("DoCharset"); }
+
+Status DoTaxasetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoTaxasetParm");
+}
+
+Status DoTaxaset() { return Missing("DoTaxaset"); }
+
+// data/site_commands.hpp
+
+Status DoPairsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoPairsParm");
+}
+
+Status DoPairs() { return Missing("DoPairs"); }
+
+Status DoBreaksParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoBreaksParm");
+}
+
+Status DoBreaks() { return Missing("DoBreaks"); }
+
+// data/species_partitions.hpp
+
+Status DoSpeciespartitionParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoSpeciespartitionParm");
+}
+
+Status DoSpeciespartition() { return Missing("DoSpeciespartition"); }
+
+// data/tree_commands.hpp
+
+Status DoTranslateParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoTranslateParm");
+}
+
+Status DoTranslate() { return Missing("DoTranslate"); }
+
+Status DoTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoTreeParm");
+}
+
+Status DoTree() { return Missing("DoTree"); }
+
+Status DoUserTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoUserTreeParm");
+}
+
+Status DoUserTree() { return Missing("DoUserTree"); }
+
+Status DoShowUserTrees() { return Missing("DoShowUserTrees"); }
+
+// help/help_command.hpp
+
+Status DoHelpParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoHelpParm");
+}
+
+Status DoHelp() { return Missing("DoHelp"); }
+
+void PrintCommandListing() { Stop("PrintCommandListing"); }
+
+Status GetUserHelp(std::string_view /*name*/) { return Missing("GetUserHelp"); }
+
+// help/information_texts.hpp
+
+Status DoAbout() { return Missing("DoAbout"); }
+
+Status DoAcknowledgments() { return Missing("DoAcknowledgments"); }
+
+Status DoCitations() { return Missing("DoCitations"); }
+
+Status DoDisclaimer() { return Missing("DoDisclaimer"); }
+
+Status DoVersion() { return Missing("DoVersion"); }
+
+// help/manual_command.hpp
+
+Status DoManualParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoManualParm");
+}
+
+Status DoManual() { return Missing("DoManual"); }
+
+// program/log_command.hpp
+
+Status DoLogParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoLogParm");
+}
+
+Status DoLog() { return Missing("DoLog"); }
+
+// program/prompt_loop.hpp
+
+int CommandLine(int /*argc*/, char** /*argv*/) { Stop("CommandLine"); }
+
+// program/quit_command.hpp
+
+Status DoQuit() { return Missing("DoQuit"); }
+
+// program/set_command.hpp
+
+Status DoSetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
+  return Missing("DoSetParm");
+}
+
+Status DoSet() { return Missing("DoSet"); }
+
+// program/start_up.hpp
+
+Status InitializeKestrel() { return Missing("InitializeKestrel"); }
+
+void ReinitializeKestrel() { Stop("ReinitializeKestrel"); }
+
+void GetTimeSeed() { Stop("GetTimeSeed"); }
+
+void PrintHeader() { Stop("PrintHeader"); }
+
+}  // namespace kestrel

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// Writes the state of every chain and the tuning values as commands that set them again. All
+// processes take part. Stepping-stone runs add the ln of each run's accumulated sum.
+Status PrintCheckPoint(int generation, const std::vector<KesFlt>& stepSums);
+
+// What an appended run needs to know beside the commands.
+struct CheckPointInfo {
+  int generation = 0;
+  std::vector<KesFlt> stepSums;
+};
+Status ReadCheckPointInfo(const std::string& fileName, CheckPointInfo& info);
+
+}  // namespace kestrel

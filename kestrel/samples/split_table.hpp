@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdio>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "kestrel/base/bit_sets.hpp"
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// A split of the taxa that some sampled tree contains.
+struct SplitCount {
+  BitSet partition;
+  std::vector<int> count;  // trees, for each run
+  int totCount = 0;
+};
+
+// Counts splits by run. They are numbered in order of first appearance; whoever keeps more about a
+// split (sampled lengths, ages) does so under its number.
+class SplitTable {
+ public:
+  explicit SplitTable(int numRuns) : numRuns_(numRuns) {}
+
+  int Add(std::span<const BitsLong> split, int run);        // gives its number
+  Status Remove(std::span<const BitsLong> split, int run);  // ERROR when it isn't counted there
+  const std::vector<SplitCount>& Splits() const { return splits_; }
+
+ private:
+  struct Hash {
+    std::size_t operator()(const BitSet& split) const;
+  };
+
+  int numRuns_;
+  std::vector<SplitCount> splits_;
+  std::unordered_map<BitSet, int, Hash> numbers_;
+};
+
+// Numbers of the splits by decreasing count. The order of equal counts is that of the documented
+// search tree and quicksort: it numbers the splits in every table.
+std::vector<int> SortPartCtr(const std::vector<SplitCount>& splits);
+
+// The set as '*' for members and '.' for the others: into the file, or on the screen where it is
+// null.
+void ShowParts(std::FILE* file, std::span<const BitsLong> partition, int numTaxa);
+
+}  // namespace kestrel

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/records/tree.hpp"
+
+namespace kestrel {
+
+// Start ages, depths and lengths that meet the calibrations.
+Status InitCalibratedBrlens(BinaryTree& tree, Seed& seed, KesFlt clockRate);
+
+// Whether fixed branch lengths can meet the calibrations; then also the clock rates that do, and
+// ages.
+bool IsCalibratedClockSatisfied(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRate,
+                                KesFlt tolerance);
+void findAllowedClockrate(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRate);
+
+}  // namespace kestrel

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/records/params.hpp"
+#include "kestrel/records/tree.hpp"
+
+namespace kestrel {
+
+Status InitClockBrlens(BinaryTree& tree);  // start depths and lengths from the node levels
+void SetNodeDepths(BinaryTree& tree);      // from the branch lengths
+Status ResetRootHeight(BinaryTree& tree, KesFlt height);  // rescales a clock tree
+bool IsClockSatisfied(BinaryTree& tree, KesFlt tolerance);
+
+// Ages from depths, or depths and lengths from ages, whichever the tree keeps.
+void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate);
+void SetDatedNodeAges(const Param& param, int chain, int state);
+bool SetTreeNodeAges(const Param& param, int chain, int state);  // NO when a calibration is broken
+
+// The dated subtree of a node: its descendants down to the nearest dated nodes and tips.
+int NumDatedTips(const TreeNode* node);
+void MarkDatedSubtree(TreeNode* node);
+std::vector<TreeNode*> GetDatedNodes(TreeNode* node);
+std::vector<KesFlt> GetDatedNodeDepths(const TreeNode* node);  // the node's, then its terminals'
+
+}  // namespace kestrel
