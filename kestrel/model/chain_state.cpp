@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "kestrel/model/derived_values.hpp"
 #include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
@@ -193,6 +194,17 @@ void ChainCopies::Begin() {
   notes_.trees.clear();
   chainStates.state[chain_] = to;
   for (ModelInfo& info : modelSettings) info.touched = info.allTouched = info.cijkTouched = NO;
+}
+
+void ChainCopies::RefreshDerived() {
+  const ChangeNotes changed = notes_;  // more may be noted on the way
+  for (const int param : changed.params) kestrel::RefreshDerived(params[param], Now());
+  for (const Param& param : params) {
+    const bool wasChanged = std::ranges::find(changed.params, param.index) != changed.params.end();
+    if (!HasBranchLengths(param) || wasChanged) continue;
+    if (std::ranges::find(changed.trees, param.treeIndex) == changed.trees.end()) continue;
+    kestrel::RefreshDerived(param, Now());
+  }
 }
 
 void ChainCopies::FlagChanges() {

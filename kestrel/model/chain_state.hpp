@@ -65,6 +65,9 @@ class ChainCopies {
   const ChainState& Before() const { return copies_[1 - Current()]; }
   const ChangeNotes& Notes() const { return notes_; }
 
+  // Renews what follows from the changed values, and the relaxed clocks of changed trees.
+  void RefreshDerived();
+
   // Sets the flags of divisions and nodes that the likelihood has to recompute for the changes.
   void FlagChanges();
 

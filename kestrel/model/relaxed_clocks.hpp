@@ -3,6 +3,7 @@
 #include <span>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/model/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 #include "kestrel/records/poly_tree.hpp"
 #include "kestrel/records/tree.hpp"
@@ -12,9 +13,10 @@ namespace kestrel {
 // Effective branch lengths of the subtree below `node`, whose upper end has the rate baseRate.
 void UpdateCppEvolLength(std::span<const BranchEvents> events, std::span<KesFlt> effectiveLengths,
                          const TreeNode* node, KesFlt baseRate);
-void UpdateCppEvolLengths(const Param& param, const TreeNode* node, int chain, int state);
-void UpdateTK02EvolLengths(const Param& param, const BinaryTree& tree, int chain, int state);
-void UpdateIgrBranchRates(const Param& param, const BinaryTree& tree, int chain, int state);
+// The same from the node on, with the rate that the events above it make.
+void UpdateCppEvolLengths(const Param& param, const TreeNode* node, ChainState& state);
+void UpdateTK02EvolLengths(const Param& param, ChainState& state);
+void UpdateIgrBranchRates(const Param& param, ChainState& state);
 
 // Takes the values that a user tree carries under the parameter's name.
 void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tree);

@@ -1059,9 +1059,7 @@ Status CompressData() { return Missing("CompressData"); }
 
 // model/derived_values.hpp
 
-void RefreshDerived(const Param& /*param*/, int /*chain*/, int /*state*/) {
-  Stop("RefreshDerived");
-}
+void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) { Stop("RefreshDerived"); }
 
 // model/division_models.hpp
 
@@ -1141,18 +1139,15 @@ void UpdateCppEvolLength(std::span<const BranchEvents> /*events*/,
   Stop("UpdateCppEvolLength");
 }
 
-void UpdateCppEvolLengths(const Param& /*param*/, const TreeNode* /*node*/, int /*chain*/,
-                          int /*state*/) {
+void UpdateCppEvolLengths(const Param& /*param*/, const TreeNode* /*node*/, ChainState& /*state*/) {
   Stop("UpdateCppEvolLengths");
 }
 
-void UpdateTK02EvolLengths(const Param& /*param*/, const BinaryTree& /*tree*/, int /*chain*/,
-                           int /*state*/) {
+void UpdateTK02EvolLengths(const Param& /*param*/, ChainState& /*state*/) {
   Stop("UpdateTK02EvolLengths");
 }
 
-void UpdateIgrBranchRates(const Param& /*param*/, const BinaryTree& /*tree*/, int /*chain*/,
-                          int /*state*/) {
+void UpdateIgrBranchRates(const Param& /*param*/, ChainState& /*state*/) {
   Stop("UpdateIgrBranchRates");
 }
 
