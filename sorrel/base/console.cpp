@@ -19,8 +19,13 @@ void Exit(const std::string& message) { throw RunEnd(RunEnd::Kind::kPlain, messa
 void Warn_And_Exit(const std::string& message) { throw RunEnd(RunEnd::Kind::kWaitForKey, message); }
 
 void Refuse(const std::string& message) {
-  Sorrel_Printf("%s", message.c_str());
-  Sorrel_Printf("\n. Type any key to exit.\n");
+  Sorrel_Printf("%s\n. Type any key to exit.\n", message.c_str());
+  ReadKey();
+  Exit("\n");
+}
+
+void RefuseInLine(const std::string& message) {
+  Sorrel_Printf("%s\n. Type any key to exit.", message.c_str());
   ReadKey();
   Exit("\n");
 }

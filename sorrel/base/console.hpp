@@ -33,6 +33,7 @@ class RunEnd : public std::exception {
 
 // Refuses something that the user asked for: prints the message, waits for a key, ends the run.
 [[noreturn]] void Refuse(const std::string& message);
+[[noreturn]] void RefuseInLine(const std::string& message);  // the cursor stays behind the question
 
 // A broken invariant of the program itself, in `unit` (the name that the message shows).
 [[noreturn]] void InternalError(const char* unit, int line);

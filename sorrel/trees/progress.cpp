@@ -8,9 +8,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kVersion = "v3.0";
-constexpr const char* kTitle = "Maximum-likelihood phylogenies of DNA and protein sequences";
-constexpr const char* kMakers = "The makers of the Quillon workbench";
 constexpr const char* kAddress = "The README of the Quillon workbench tells more";
 constexpr const char* kRights = "(c) the makers of the Quillon workbench";
 

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "common/testing/program_test.hpp"
+#include "sorrel/base/console.hpp"
+#include "sorrel/records/settings.hpp"
+
+namespace sorrel {
+
+// Reads settings in a folder that holds the alignment "a.phy" and the tree "a.tree". What the user
+// types is a text.
+class OptionsFixture : public common::ProgramTest {
+ protected:
+  OptionsFixture() {
+    Write("a.phy", "3 4\na ACGT\nb ACGT\nc ACGT\n");
+    Write("a.tree", "(a,b,c);\n");
+    Type("");
+  }
+
+  std::string Path(const std::string& name) const { return (Folder() / name).string(); }
+
+  void Type(const std::string& text) const {
+    Write("typed", text);
+    ASSERT_NE(std::freopen(Path("typed").c_str(), "r", stdin), nullptr);
+  }
+
+  // What the screen shows while `read` works. `end` becomes the message that ended the run.
+  static std::string Screen(const std::function<void()>& read, std::string* end = nullptr) {
+    testing::internal::CaptureStdout();
+    try {
+      read();
+    } catch (const RunEnd& stop) {
+      if (end != nullptr) *end = stop.Message();
+      return testing::internal::GetCapturedStdout();
+    }
+    if (end != nullptr) *end = "the run goes on";
+    return testing::internal::GetCapturedStdout();
+  }
+};
+
+}  // namespace sorrel
