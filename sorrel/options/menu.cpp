@@ -181,7 +181,8 @@ void Launch_Interface_Input(Run_Options& options) {
 void Launch_Interface_Data_Type(Run_Options& options) {
   const int sets = options.n_data_sets;
   const bool isLaterSet = options.curr_data_set != 0;
-  MenuPage page{"Input Data", isLaterSet ? kModelPage : kSupportPage, kModelPage, {}, {}, true};
+  MenuPage page{"Input Data", isLaterSet ? kModelPage : kSupportPage, kModelPage};
+  page.showsDataSet = true;
   page.lines = {{'D', "............................... Data type (DNA/AA)",
                  options.model->alphabet == kAminoAcids ? "AA" : "DNA", ChangeDataType},
                 {'I', "...... Input sequences interleaved (or sequential)",

@@ -23,8 +23,8 @@ struct MenuPage {
   const char* title;
   int previous;
   int next;
-  std::vector<MenuLine> lines;
-  std::vector<MenuLine> hidden;  // letters that answer although the page doesn't show them
+  std::vector<MenuLine> lines{};
+  std::vector<MenuLine> hidden{};  // letters that answer although the page doesn't show them
   bool showsDataSet = false;
   const char* beforeQuestion = "\n\n";
 };

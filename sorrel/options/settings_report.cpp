@@ -5,6 +5,7 @@
 
 #include "common/format.hpp"
 #include "sorrel/base/console.hpp"
+#include "sorrel/options/model_choice.hpp"
 
 namespace sorrel {
 namespace {

@@ -8,8 +8,7 @@
 namespace sorrel {
 
 inline constexpr const char* kVersion = "v3.0";
-inline constexpr const char* kTitle =
-    "Maximum-likelihood phylogenies of DNA and protein sequences";
+inline constexpr const char* kTitle = "Maximum-likelihood phylogenies of DNA and protein sequences";
 inline constexpr const char* kMakers = "The makers of the Quillon workbench";
 
 // Progress lines with the seconds since the analysis of the tree began.
