@@ -32,7 +32,7 @@ class CommandLineTest : public OptionsFixture {
 struct SettingsCase {
   std::string name;
   std::vector<std::string> arguments;
-  bool (*holds)(const Run_Options& run, const Subst_Model& model, const Optim_Settings& optim);
+  SettingsCheck holds;
 };
 class CommandLineSettingsTest : public CommandLineTest,
                                 public testing::WithParamInterface<SettingsCase> {};
@@ -44,10 +44,6 @@ TEST_P(CommandLineSettingsTest, FollowTheOptions) {
   EXPECT_TRUE(GetParam().holds(*run, *run->model, run->model->optim));
 }
 
-#define HOLDS(condition)                                                                      \
-  [](const Run_Options& run, const Subst_Model& model, const Optim_Settings& optim) -> bool { \
-    return (void)run, (void)model, (void)optim, condition;                                    \
-  }
 INSTANTIATE_TEST_SUITE_P(
     Options, CommandLineSettingsTest,
     testing::Values(

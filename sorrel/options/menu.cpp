@@ -48,6 +48,13 @@ void ChangeRunName(Run_Options& options) {
                "\n. A run ID has at most 99 characters", "\n. Err : the run ID is too long\n");
 }
 
+void ChangeTopology(Run_Options& options) {
+  Optim_Settings& optim = options.model->optim;
+  optim.opt_topo = !optim.opt_topo;
+  // A fixed tree must not give way to a random one.
+  if (!optim.opt_topo) optim.rand_start = false;
+}
+
 std::string SearchName(Search_Kind search) {
   constexpr std::array<const char*, 3> kNames = {
       "NNI moves (fast, approximate)", "SPR moves (slow, accurate)", "Best of NNI and SPR "};
@@ -200,9 +207,7 @@ void Launch_Interface_Topo_Search(Run_Options& options) {
   MenuPage page{"Tree Searching", kModelPage, kSupportPage,
                 searches ? SearchLines(options) : FixedTreeLines(options)};
   page.lines.insert(page.lines.begin(), {'O', "........................... Optimise tree topology",
-                                         YesOrNo(searches), [](Run_Options& run) {
-                                           run.model->optim.opt_topo = !run.model->optim.opt_topo;
-                                         }});
+                                         YesOrNo(searches), ChangeTopology});
   RunMenuPage(page, options);
 }
 

@@ -24,7 +24,7 @@ class MenuTest : public OptionsFixture {
 
 struct MenuCase {
   std::string name, lines;
-  bool (*holds)(const Run_Options& run, const Subst_Model& model, const Optim_Settings& optim);
+  SettingsCheck holds;
 };
 class MenuSettingsTest : public MenuTest, public testing::WithParamInterface<MenuCase> {};
 
@@ -35,10 +35,6 @@ TEST_P(MenuSettingsTest, FollowTheKeys) {
   EXPECT_TRUE(options_->fp_seq && options_->fp_tree && options_->fp_stats);
 }
 
-#define HOLDS(condition)                                                                      \
-  [](const Run_Options& run, const Subst_Model& model, const Optim_Settings& optim) -> bool { \
-    return (void)run, (void)model, (void)optim, condition;                                    \
-  }
 INSTANTIATE_TEST_SUITE_P(
     Keys, MenuSettingsTest,
     testing::Values(
@@ -70,9 +66,9 @@ INSTANTIATE_TEST_SUITE_P(
                        optim.n_rand_starts == 7 && run.fp_trees)},
         MenuCase{"NewSearchDropsRandomStarts", "-\n-\ns\nr\ns\ny\n",
                  HOLDS(optim.topo_search == kSearchBest && !optim.rand_start)},
-        MenuCase{"FixedTreeWithoutLengths", "-\n-\no\nl\ny\n",
-                 HOLDS(!optim.opt_topo && !optim.opt_bl && optim.opt_free_param &&
-                       run.start_tree == kStartBioNJ)},
+        MenuCase{"FixedTreeWithoutLengths", "-\n-\ns\nr\no\nl\ny\n",
+                 HOLDS(!optim.opt_topo && !optim.rand_start && !optim.opt_bl &&
+                       optim.opt_free_param && run.start_tree == kStartBioNJ)},
         MenuCase{"FourSupportTests", "-\na\na\na\na\ny\n", HOLDS(run.alrt_kind == kSHSupport)},
         MenuCase{"BootstrapWithoutTrees", "-\nb\n100\nno\ny\n",
                  HOLDS(model.n_boot == 100 && run.alrt_kind == kNoSupport && !run.fp_boot_trees)}),

@@ -11,6 +11,14 @@
 
 namespace sorrel {
 
+// What a test expects of the settings, written HOLDS(optim.opt_topo && !run.quiet).
+using SettingsCheck = bool (*)(const Run_Options& run, const Subst_Model& model,
+                               const Optim_Settings& optim);
+#define HOLDS(condition)                                                                      \
+  [](const Run_Options& run, const Subst_Model& model, const Optim_Settings& optim) -> bool { \
+    return (void)run, (void)model, (void)optim, condition;                                    \
+  }
+
 // Reads settings in a folder that holds the alignment "a.phy" and the tree "a.tree". What the user
 // types is a text.
 class OptionsFixture : public common::ProgramTest {
