@@ -1,0 +1,66 @@
+#include <cstdio>
+
+#include "marram/program/command_line.hpp"
+
+namespace marram {
+
+void usage() {
+  std::fputs(
+      "************************************************************\n"
+      "*                                                          *\n"
+      "*                    Marram BaseCaller                     *\n"
+      "*               version 1.3 (December 2026)                *\n"
+      "*                                                          *\n"
+      "************************************************************\n"
+      "\nusage: marram -g -c <chromatogram file> -s <seq_search_string> -phd -mrm -md <display> -d <abi_dump_file> -rc -a <seqID> -loc <location> -pos <seq_position> -out <file_name> -v -prob -bg <color> -f <gif_file_name> -ASC -ABI -wphd <phd_file_name> -wdphd -if <file_name>\n"
+      "\n"
+      "\t-g\t graphical output\n"
+      "\t-c <chromatogram file>\t chromatogram file may be gzipped (*.gz)\n"
+      "\t-s\t search for sequence <seq_search_string> (sequence as in chromatogram-file)\n"
+      "\t\t and display centered and magnified at this position.\n"
+      "\t\t Best match in the sequence is chosen.\n"
+      "\t-phd:\t include phred base calls\n"
+      "\t-mrm:\t no marram base calls\n"
+      "\t-md:\t set display to your machine (example: -md myhost:0.0)\n"
+      "\t\t be sure to grant permission to the remote machine (xhost +<remote host>)\n"
+      "\t-rc\t generate reverse complement;\n"
+      "\t-a\t look-up seqID from an fasta-format index file, set: setenv CHROM_INDEX <idx_file> \n"
+      "\t-loc\t show centered at <location> with a window of 100 trace points\n"
+      "\t-pos\t show centered at <seq_postion> (according to seq. contained in chromatogr.\n"
+      "\t-MRMpos\t as [-pos], but Marram position instead.\n"
+      "\t-out <file_name>\t write sequence to file_name.fasta and q-scores to file_name.qscore.fasta\n"
+      "\t-wphd <phd_file_name>\t write phd-file style output to phd_file_name\n"
+      "\t-wdphd \t write phd-file style output to default name (<chrom_name>.phd.1)\n"
+      "\t-v\t verbose\n"
+      "\t-prob\t save base probabilities to file file_name.base_prob\n"
+      "\t-bg\t set background to color <color>\n"
+      "\t-f\t generate gif-file <gif_file_name>, requires Java progr. Pelorus\n"
+      "\t-gapq\t draw gap-qscores and save them if output is requested\n"
+      "\t-ASC\t output numbers in ASCII coding\n"
+      "\t-ABI\t write out calls contained in the chromatogram\n"
+      "\t-LOC\t write out marram peak locations\n"
+      "\t-3700\t quality score calibration for 3700, 377 and MegaBace should be recognized automatically\n"
+      "\t-j\t separate out gap-quality score and draw it\n"
+      "\t-if <file_name>\t read input chromatogram filenames from file <file_name>\n"
+      "\t-pd <dirname>\t  write *.phd.1 file(s) to <dirname>\n"
+      "\t-fd <dirname>\t  write output file(s) to <dirname>, file name: chromat_name.fasta\n"
+      "\t\t\tterminate dirname by '/' or '\\' depending upon OS\n"
+      "\t\t\t(not necessary to set -out option as well)\n"
+      "\t-noq\tdon't write q-score files\n"
+      "\t-COL_A <color>\tset color for base A; example: -COL_A green\n"
+      "\t-COL_C <color>\tset color for base C; example: -COL_C skyblue2\n"
+      "\t-COL_G <color>\tset color for base G; example: -COL_G yellow\n"
+      "\t-COL_T <color>\tset color for base T; example: -COL_T red\n"
+      "\n\tMouse actions:"
+      "\n\t\t left: set a flag"
+      "\n\t\t middle: shift chromatogram"
+      "\n\t\t right: scale in x-direction"
+      "\n\t\t shift+right: scale in y-direction\n\n"
+      "\n\tClose window by clicking into the upper-left corner of the display window\n"
+      "\tTicks indicate peak locations with lengths corresponding to quality scores.\n"
+      "\tHorizontal lines correspond to q-scores of 0 and 15, respectively.\n"
+      "\nExample: marram -g -loc 2000 -c example_chrom.bin -phd\n\n",
+      stdout);
+}
+
+}  // namespace marram
