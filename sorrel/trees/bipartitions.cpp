@@ -1,8 +1,9 @@
 #include "sorrel/trees/bipartitions.hpp"
 
+#include <algorithm>
 #include <bit>
 #include <map>
-#include <numeric>
+#include <string_view>
 #include <unordered_map>
 
 namespace sorrel {
@@ -10,9 +11,9 @@ namespace {
 
 Tip_Set CollectTips(const Phylo_Node* a, const Phylo_Node* d, const Phylo_Edge* edge,
                     const std::vector<int>& tips, std::vector<Tip_Set>& sets) {
-  Tip_Set set(static_cast<int>(tips.size()));
+  Tip_Set set = sets[edge->num];
   if (d->is_tip) {
-    set.Add(tips[d->num]);
+    if (tips[d->num] >= 0) set.Add(tips[d->num]);
   } else {
     for (int slot = 0; slot < 3; ++slot) {
       if (d->v[slot] != a) set |= CollectTips(d, d->v[slot], d->b[slot], tips, sets);
@@ -36,34 +37,49 @@ Tip_Set& Tip_Set::operator|=(const Tip_Set& other) {
 }
 
 std::vector<Tip_Set> Get_Bip(const Phylo_Tree& tree, const std::vector<int>& tips) {
-  std::vector<Tip_Set> sets(tree.edges.size(), Tip_Set(tree.n_taxa));
-  int start = 0;  // the node whose bit is 0
-  while (tips[start] != 0) ++start;
+  std::vector<Tip_Set> sets(tree.edges.size(), Tip_Set(*std::ranges::max_element(tips) + 1));
+  const auto start = std::ranges::find(tips, 0) - tips.begin();
   const Phylo_Node& tip = tree.nodes[start];
   CollectTips(&tip, tip.v[0], tip.b[0], tips, sets);
   return sets;
 }
 
-void Compare_Bip(Phylo_Tree& tree1, Phylo_Tree& tree2) {
-  std::vector<int> tips1(tree1.n_taxa);
-  std::iota(tips1.begin(), tips1.end(), 0);
-  std::unordered_map<std::string, int> numbers;
-  for (const int tip : tips1) numbers.emplace(tree1.nodes[tip].name, tip);
-  std::vector<int> tips2;
-  for (int tip = 0; tip < tree2.n_taxa; ++tip) tips2.push_back(numbers.at(tree2.nodes[tip].name));
+int Compare_Bip(Phylo_Tree& tree1, Phylo_Tree& tree2, double min_len) {
+  std::unordered_map<std::string_view, int> bits;
+  for (int tip = 0; tip < tree1.n_taxa; ++tip) {
+    const Phylo_Node& node = tree1.nodes[tip];
+    if (node.common_tip) bits.emplace(node.name, static_cast<int>(bits.size()));
+  }
+  const int tips = static_cast<int>(bits.size());
+  if (tips < 4) return 0;  // no edge has two of them on both sides
 
-  const std::vector<Tip_Set> sets1 = Get_Bip(tree1, tips1);
-  const std::vector<Tip_Set> sets2 = Get_Bip(tree2, tips2);
+  const auto collect = [&](const Phylo_Tree& tree) {
+    std::vector<int> bitsOfTips;
+    for (int tip = 0; tip < tree.n_taxa; ++tip) {
+      const Phylo_Node& node = tree.nodes[tip];
+      bitsOfTips.push_back(node.common_tip ? bits.at(node.name) : -1);
+    }
+    return Get_Bip(tree, bitsOfTips);
+  };
+  const auto counts = [&](const Phylo_Edge& edge, const Tip_Set& set) {
+    return edge.len > min_len && set.Count() > 1 && set.Count() < tips - 1;
+  };
+  const std::vector<Tip_Set> sets1 = collect(tree1);
+  const std::vector<Tip_Set> sets2 = collect(tree2);
   std::map<Tip_Set, Phylo_Edge*> edges2;
   for (Phylo_Edge& edge : tree2.edges) {
-    if (!edge.rght->is_tip) edges2.emplace(sets2[edge.num], &edge);
+    if (counts(edge, sets2[edge.num])) edges2.emplace(sets2[edge.num], &edge);
   }
+  int shared = 0;
   for (Phylo_Edge& edge : tree1.edges) {
-    const auto match = edge.rght->is_tip ? edges2.end() : edges2.find(sets1[edge.num]);
+    const Tip_Set& set = sets1[edge.num];
+    const auto match = counts(edge, set) ? edges2.find(set) : edges2.end();
     if (match == edges2.end()) continue;
     ++edge.bip_score;
     ++match->second->bip_score;
+    ++shared;
   }
+  return shared;
 }
 
 }  // namespace sorrel

@@ -24,10 +24,12 @@ class Tip_Set {
   std::vector<std::uint64_t> words_;
 };
 
-// For every edge, the tips on the side that `tips[0]` isn't on. `tips` gives each tip's bit.
+// For every edge, the tips on the side that the tip of bit 0 isn't on. `tips` gives each tip's bit;
+// a tip with -1 is left out.
 std::vector<Tip_Set> Get_Bip(const Phylo_Tree& tree, const std::vector<int>& tips);
 
-// Adds 1 to `bip_score` of every internal edge that both trees have. They have the same taxa.
-void Compare_Bip(Phylo_Tree& tree1, Phylo_Tree& tree2);
+// Adds 1 to `bip_score` of every internal edge that both trees have, and returns their number. Only
+// the common tips (`common_tip`) are compared, and only edges longer than `min_len`.
+int Compare_Bip(Phylo_Tree& tree1, Phylo_Tree& tree2, double min_len = -1.0);
 
 }  // namespace sorrel
