@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/combinatorics.hpp"
+#include "sorrel/toolbox/numerics/combinatorics.hpp"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/complex_matrices.hpp"
+#include "sorrel/toolbox/numerics/complex_matrices.hpp"
 
 #include <cmath>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/distributions.hpp"
+#include "sorrel/toolbox/numerics/distributions.hpp"
 
 #include <cmath>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/eigen.hpp"
+#include "sorrel/toolbox/numerics/eigen.hpp"
 
 #include <algorithm>
 #include <array>
@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "sorrel/toolbox/complex_matrices.hpp"
+#include "sorrel/toolbox/numerics/complex_matrices.hpp"
 
 namespace sorrel {
 namespace {

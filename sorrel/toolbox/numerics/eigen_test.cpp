@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/eigen.hpp"
+#include "sorrel/toolbox/numerics/eigen.hpp"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/matrix_factors.hpp"
+#include "sorrel/toolbox/numerics/matrix_factors.hpp"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
-#include "sorrel/toolbox/matrix_factors.hpp"
+#include "sorrel/toolbox/numerics/matrix_factors.hpp"
 
 #include <vector>
 
 #include <gtest/gtest.h>
 
 #include "sorrel/base/console.hpp"
-#include "sorrel/toolbox/small_matrices.hpp"
+#include "sorrel/toolbox/numerics/small_matrices.hpp"
 
 namespace sorrel {
 namespace {

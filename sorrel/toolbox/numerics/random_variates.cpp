@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/random_variates.hpp"
+#include "sorrel/toolbox/numerics/random_variates.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -6,9 +6,9 @@
 
 #include "sorrel/base/random.hpp"
 #include "sorrel/numerics/gamma_rates.hpp"
-#include "sorrel/toolbox/distributions.hpp"
-#include "sorrel/toolbox/matrix_factors.hpp"
-#include "sorrel/toolbox/small_matrices.hpp"
+#include "sorrel/toolbox/numerics/distributions.hpp"
+#include "sorrel/toolbox/numerics/matrix_factors.hpp"
+#include "sorrel/toolbox/numerics/small_matrices.hpp"
 
 namespace sorrel {
 namespace {

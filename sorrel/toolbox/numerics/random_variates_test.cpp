@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/random_variates.hpp"
+#include "sorrel/toolbox/numerics/random_variates.hpp"
 
 #include <cmath>
 #include <functional>
@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "sorrel/base/random.hpp"
-#include "sorrel/toolbox/small_matrices.hpp"
+#include "sorrel/toolbox/numerics/small_matrices.hpp"
 
 namespace sorrel {
 namespace {

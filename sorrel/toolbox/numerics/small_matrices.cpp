@@ -1,5 +1,6 @@
-#include "sorrel/toolbox/small_matrices.hpp"
+#include "sorrel/toolbox/numerics/small_matrices.hpp"
 
+#include <cmath>
 #include <numeric>
 
 #include "sorrel/base/console.hpp"
@@ -26,6 +27,10 @@ double Get_Sum_Of_Cells(std::span<const double> matrix, const Phylo_Tree& tree) 
 
 void Divide_Cells(std::span<double> matrix, double x, const Phylo_Tree& tree) {
   for (double& cell : matrix.first(CountCells(tree))) cell /= x;
+}
+
+void Round_Down_Freq_Patt(std::span<double> matrix, const Phylo_Tree& tree) {
+  for (double& cell : matrix.first(CountCells(tree))) cell = std::nearbyint(cell);
 }
 
 void Divide_Mat_By_Vect(std::span<double> matrix, std::span<const double> v, int n) {

@@ -12,9 +12,10 @@ namespace sorrel {
 // Gives entries (i, j) and (j, i) their mean.
 void Make_Symmetric(std::span<double> matrix, int n);
 
-// Both work on a matrix with a row and a column for each state of the tree's model.
+// These work on a matrix with a row and a column for each state of the tree's model.
 double Get_Sum_Of_Cells(std::span<const double> matrix, const Phylo_Tree& tree);
 void Divide_Cells(std::span<double> matrix, double x, const Phylo_Tree& tree);
+void Round_Down_Freq_Patt(std::span<double> matrix, const Phylo_Tree& tree);  // to whole numbers
 
 // Divide or multiply column j by v[j].
 void Divide_Mat_By_Vect(std::span<double> matrix, std::span<const double> v, int n);

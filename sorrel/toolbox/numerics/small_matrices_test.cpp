@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/small_matrices.hpp"
+#include "sorrel/toolbox/numerics/small_matrices.hpp"
 
 #include <gtest/gtest.h>
 
@@ -27,6 +27,9 @@ TEST(SmallMatricesTest, TakeTheirSizeFromTheStates) {
   EXPECT_EQ(Get_Sum_Of_Cells(matrix, tree), 10.0);
   Divide_Cells(matrix, 2.0, tree);
   EXPECT_EQ(matrix, (std::vector<double>{0.5, 1, 1.5, 2, 100}));
+  matrix = {0.4, 0.6, 1.2, 1.8, 0.1};
+  Round_Down_Freq_Patt(matrix, tree);
+  EXPECT_EQ(matrix, (std::vector<double>{0, 1, 1, 2, 0.1}));
 }
 
 TEST(MatrixMultTest, MultipliesRectangles) {

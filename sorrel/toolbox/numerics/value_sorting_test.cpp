@@ -1,4 +1,4 @@
-#include "sorrel/toolbox/value_sorting.hpp"
+#include "sorrel/toolbox/numerics/value_sorting.hpp"
 
 #include <cstdlib>
 #include <vector>
