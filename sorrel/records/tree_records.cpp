@@ -3,16 +3,16 @@
 namespace sorrel {
 
 int Dir_Table::Slot(int from, int to) const {
-  int unbounded = 0;
-  for (int slot = 0; slot < 3; ++slot) {
+  int rest = 0;  // the slot that everything else lies behind
+  for (int slot = 2; slot >= 0; --slot) {
     const Range& range = behind_[from][slot];
     if (range.last < range.first) {
-      unbounded = slot;
+      rest = slot;
     } else if (position_[to] >= range.first && position_[to] <= range.last) {
       return slot;
     }
   }
-  return unbounded;
+  return rest;
 }
 
 std::uint64_t NextStamp() {
