@@ -37,8 +37,8 @@ class SplitTable {
   std::unordered_map<BitSet, int, Hash> numbers_;
 };
 
-// Numbers of the splits by decreasing count. The order of equal counts is that of the documented
-// search tree and quicksort: it numbers the splits in every table.
+// Numbers of the splits by decreasing count. Equal counts keep an order that is neither that of
+// appearance nor of the taxa: it numbers the splits in every table, so it must never change.
 std::vector<int> SortPartCtr(const std::vector<SplitCount>& splits);
 
 // The set as '*' for members and '.' for the others: into the file, or on the screen where it is
