@@ -460,29 +460,6 @@ KesFlt PsiGammaLnRatio(KesFlt /*alpha*/, KesFlt /*x1*/, KesFlt /*x0*/) { Stop("P
 
 // numerics/random_variables.hpp
 
-KesFlt RandomNumber(Seed& /*seed*/) { Stop("RandomNumber"); }
-
-KesFlt RndGamma(Seed& /*seed*/, KesFlt /*shape*/) { Stop("RndGamma"); }
-
-KesFlt RndGamma1(Seed& /*seed*/, KesFlt /*shape*/) { Stop("RndGamma1"); }
-
-KesFlt RndGamma2(Seed& /*seed*/, KesFlt /*shape*/) { Stop("RndGamma2"); }
-
-KesFlt GammaRandomVariable(Seed& /*seed*/, KesFlt /*shape*/, KesFlt /*rate*/) {
-  Stop("GammaRandomVariable");
-}
-
-void DirichletRandomVariable(std::span<const KesFlt> /*alpha*/, std::span<KesFlt> /*z*/,
-                             Seed& /*seed*/) {
-  Stop("DirichletRandomVariable");
-}
-
-KesFlt LogNormalRandomVariable(KesFlt /*mu*/, KesFlt /*sigma*/, Seed& /*seed*/) {
-  Stop("LogNormalRandomVariable");
-}
-
-KesFlt PsiGammaRandomVariable(Seed& /*seed*/, KesFlt /*alpha*/) { Stop("PsiGammaRandomVariable"); }
-
 // numerics/special_functions.hpp
 
 KesFlt LnGamma(KesFlt /*x*/) { Stop("LnGamma"); }
@@ -494,8 +471,6 @@ KesFlt IncompleteGamma(KesFlt /*x*/, KesFlt /*alpha*/, KesFlt /*lnGammaAlpha*/) 
 }
 
 KesFlt CdfNormal(KesFlt /*x*/) { Stop("CdfNormal"); }
-
-KesFlt PointNormal(KesFlt /*probability*/) { Stop("PointNormal"); }
 
 KesFlt PointChi2(KesFlt /*probability*/, KesFlt /*degrees*/) { Stop("PointChi2"); }
 
@@ -522,8 +497,6 @@ KesFlt BetaQuantile(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*probability*/) {
 void BetaBreaks(KesFlt /*alpha*/, KesFlt /*beta*/, std::span<KesFlt> /*values*/) {
   Stop("BetaBreaks");
 }
-
-KesFlt PsiExp(KesFlt /*x*/) { Stop("PsiExp"); }
 
 // records/characters.hpp
 
