@@ -564,34 +564,6 @@ void SetSpeciespartition(int /*s*/) { Stop("SetSpeciespartition"); }
 
 // trees/binary_tree.hpp
 
-TreePtr AllocateTree(int /*numTaxa*/) { Stop("AllocateTree"); }
-
-TreePtr AllocateFixedTree(int /*numTaxa*/, bool /*isRooted*/) { Stop("AllocateFixedTree"); }
-
-void FreeTree(TreePtr& /*tree*/) { Stop("FreeTree"); }
-
-void GetDownPass(BinaryTree& /*tree*/) { Stop("GetDownPass"); }
-
-void CopyTreeNodes(TreeNode& /*to*/, const TreeNode& /*from*/) { Stop("CopyTreeNodes"); }
-
-void ResetTreeNode(TreeNode& /*node*/) { Stop("ResetTreeNode"); }
-
-Status MoveCalculationRoot(BinaryTree& /*tree*/, int /*tipIndex*/) {
-  return Missing("MoveCalculationRoot");
-}
-
-KesFlt TreeLen(const BinaryTree& /*tree*/) { Stop("TreeLen"); }
-
-void InitBrlens(BinaryTree& /*tree*/, KesFlt /*length*/) { Stop("InitBrlens"); }
-
-int Dex(const TreeNode* /*node*/) { Stop("Dex"); }
-
-void Mark(TreeNode* /*node*/) { Stop("Mark"); }
-
-void Unmark(TreeNode* /*node*/) { Stop("Unmark"); }
-
-int NrSubTreeLevels(const TreeNode* /*node*/) { Stop("NrSubTreeLevels"); }
-
 // trees/calibrated_clock.hpp
 
 Status InitCalibratedBrlens(BinaryTree& /*tree*/, Seed& /*seed*/, KesFlt /*clockRate*/) {
