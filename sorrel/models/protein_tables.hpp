@@ -6,13 +6,8 @@
 
 namespace sorrel {
 
-// A published model of amino-acid replacement.
-struct Protein_Table {
-  std::span<const double, 190> exchangeabilities;  // below the diagonal, row by row
-  std::span<const double, 20> frequencies;
-};
-
-// The table of a built-in amino-acid model.
-Protein_Table ProteinTable(Model_Code code);
+// Fills in the published exchangeabilities (20 x 20 and symmetric; the diagonal stays) and
+// frequencies of a built-in amino-acid model.
+void Init_Qmat(Model_Code code, std::span<double> exchangeabilities, std::span<double> pi);
 
 }  // namespace sorrel

@@ -140,7 +140,6 @@ struct Subst_Model {
   std::array<int, 6> rate_map{};         // the rate parameter of each exchangeability
   std::array<int, 6> rate_map_count{};
   int n_diff_rates = 0;
-  bool refresh_qmat = false;
 
   Model_Code model_code = kHKY85;
   Alphabet_Code alphabet = kNucleotides;
@@ -172,7 +171,7 @@ struct Subst_Model {
   double mean_rate = 0.0;
   std::array<double, 4> user_freqs{-1.0, -1.0, -1.0, -1.0};
   std::vector<double> qmat;
-  std::string rate_file_name;  // of the protein rate matrix, once the user has named it
+  std::vector<double> rate_file;  // exchangeabilities and frequencies that the user gave
 
   int n_br_rate_classes = 0;
   double br_rate_shape = 0.1;
