@@ -86,7 +86,10 @@ struct Phylo_Edge {
   double saved_len = 0.0;
   bool zero_len = false;               // counts as no edge at all
   common::AlignedVector<double> pmat;  // a matrix for each rate class
-  double pmat_len = -1.0;              // what `pmat` was computed for
+  // The same as the passes over the sites read it: transposed, or for a tip by state code, with the
+  // sum over the states that the code stands for.
+  common::AlignedVector<double> pmat_columns;
+  double pmat_len = -1.0;  // what they were computed for
   std::uint64_t pmat_model = 0;
 
   Nni_Record nni;
@@ -140,6 +143,19 @@ struct Triplet_Work {
   std::vector<double> site_pair_counts;  // the same for one pattern
 };
 
+// The likelihood of every pattern as a function of the length of one edge: a sum over rate classes
+// and eigenvalues lambda of a coefficient times exp(lambda * rate * length) - 1, where the first
+// coefficient of a class stands for itself.
+struct Edge_Function {
+  common::AlignedVector<double> coefficients;  // pattern, class, eigenvalue
+  common::AlignedVector<double> scale;         // logarithm to add to that of the sum
+  // With invariable sites: what the sum is multiplied with before their share is added to it.
+  common::AlignedVector<double> factor;
+  common::AlignedVector<double> invariant_freq;  // 0 for a variable pattern
+  std::array<std::uint64_t, 2> sides{};          // stamps of what it was made from
+  std::uint64_t model = 0;
+};
+
 struct Clock_Record {
   double clock_rate = 1.0;
   std::vector<double> edge_rate;  // by edge number
@@ -181,7 +197,10 @@ struct Phylo_Tree {
   int c_pars = 0;
   int best_pars = 100000;
   double tree_size = 0.0;
-  common::AlignedVector<double> log_site_lk;  // by pattern
+  // By pattern. The two have a few unused elements at the end.
+  common::AlignedVector<double> log_site_lk;
+  common::AlignedVector<double> weights;
+  Edge_Function edge_function;  // of the edge that was evaluated last
   // By rate class and pattern, without the class's probability; Fill_Site_Lk_Per_Class computes it.
   std::vector<std::vector<double>> site_lk_per_class;
   std::array<std::vector<double>, 3> nni_site_lk;  // by site, for the three arrangements at an edge

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+namespace sorrel {
+
+// The passes over the site patterns, for 4 and for 20 states.
+
+// How many elements an array by pattern has: patterns are evaluated four at a time.
+constexpr std::size_t PaddedCount(int patterns) {
+  return (static_cast<std::size_t>(patterns) + 3) / 4 * 4;
+}
+
+struct Site_Counts {
+  int states;
+  int patterns;
+  int classes;
+};
+
+// The tips behind an edge: a tip has a code for each pattern, all others have vectors.
+struct Site_Source {
+  const std::uint8_t* codes = nullptr;
+  const double* plk = nullptr;
+  const double* scale = nullptr;
+  const double* columns = nullptr;  // `pmat_columns` of the edge
+};
+
+// Computes the vectors of a node from the two subtrees behind it.
+void UpdateSites(const Site_Counts& counts, const Site_Source& first, const Site_Source& second,
+                 double* plk, double* scale);
+
+// What an edge function is made from.
+struct Edge_Ends {
+  const double* left;          // vectors
+  const double* rght;          // vectors, or null for a tip
+  const std::uint8_t* codes;   // of the tip
+  const double* eigenvectors;  // state, eigenvalue; weighted by the frequencies
+  const double* freqs;
+  const double* tipProducts;  // code, eigenvalue: sums of `eigenvectors` over the code's states
+  const double* tipFreqs;     // code, state: the frequency where the code allows the state
+};
+void FoldSites(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients);
+
+// Evaluates an edge function.
+struct Edge_Evaluation {
+  const double* coefficients;
+  const double* growth;  // class, eigenvalue
+  const double* scale;
+  const double* factor;  // null without invariable sites
+  const double* invariantFreq;
+  double pinvar;
+  const double* weights;
+};
+// Fills the log-likelihoods of the patterns and returns their weighted sum.
+double EvaluateSites(const Site_Counts& counts, const Edge_Evaluation& evaluation, double* logs);
+
+}  // namespace sorrel

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// Models and likelihoods as a textbook writes them: slow, with sizes at run time, and without any
+// of the program's own numerics.
+
+using Matrix = std::vector<std::vector<double>>;
+
+// The rate matrix with a mean rate of 1 for the parameters that the model holds.
+Matrix TextbookRates(const Subst_Model& model);
+
+// exp(q t)
+Matrix TextbookExponential(Matrix q, double t);
+
+// The log-likelihood of the tree with its lengths, rate classes and invariable sites.
+double TextbookLikelihood(const Phylo_Tree& tree);
+
+}  // namespace sorrel
