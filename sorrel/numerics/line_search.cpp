@@ -15,6 +15,13 @@ BrentSearch::BrentSearch(double ax, double bx, double cx, double tolerance, doub
       fw_(valueAtBx),
       fv_(valueAtBx) {}
 
+BrentSearch::BrentSearch(const Bracket& bracket, double tolerance)
+    : BrentSearch(bracket.a, bracket.b, bracket.c, tolerance, bracket.fb) {
+  Add(bracket.a, bracket.fa);
+  Add(bracket.c, bracket.fc);
+  step_ = stepBefore_ = b_ - a_;
+}
+
 bool BrentSearch::Settled() const {
   return std::abs(x_ - (a_ + b_) / 2.0) <= 2.0 * Tolerance() - (b_ - a_) / 2.0;
 }

@@ -1,11 +1,18 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 namespace sorrel {
 
 inline constexpr int kBrentCeiling = 10000;
+
+// Where a minimum lies: f(b) is not above f(a) and f(c).
+struct Bracket {
+  double a, b, c;
+  double fa, fb, fc;
+};
 
 // Brent's search for a minimum between two bounds: parabolas where they fit, golden sections
 // elsewhere. The caller evaluates the function and decides when to stop:
@@ -17,6 +24,7 @@ inline constexpr int kBrentCeiling = 10000;
 class BrentSearch {
  public:
   BrentSearch(double ax, double bx, double cx, double tolerance, double valueAtBx);
+  BrentSearch(const Bracket& bracket, double tolerance);
 
   double NextTrial();
   void Add(double u, double fu);
@@ -36,11 +44,11 @@ class BrentSearch {
   double stepBefore_ = 0.0;
 };
 
-// Where a minimum lies: f(b) is not above f(a) and f(c).
-struct Bracket {
-  double a, b, c;
-  double fa, fb, fc;
-};
+// Whether two trials of a length are about the same place. Likelihoods that hardly differ mean
+// nothing when the trials lie far apart: the function may be flat between them.
+inline bool AreCloseLengths(double first, double second) {
+  return std::abs(first - second) <= 0.05 * std::max(first, second) + 1e-6;
+}
 
 // Walks downhill from a and b until the function rises again.
 template <class Function>
@@ -87,6 +95,31 @@ Bracket BracketMinimum(double a, double b, const Function& f) {
     fa = std::exchange(fb, std::exchange(fc, fu));
   }
   return {a, b, c, fa, fb, fc};
+}
+
+// Walks from `start` by growing factors until the function rises again or a bound is reached. All
+// numbers are positive.
+template <class Function>
+Bracket BracketWithin(double lower, double start, double upper, const Function& f) {
+  double factor = 1.1;
+  const double fStart = f(start);
+  double up = std::min(start * factor, upper);
+  double fUp = f(up);
+  const bool rising = fUp >= fStart;  // downhill is towards the lower bound
+  Bracket bracket{up, start, start, fUp, fStart, fStart};
+  if (!rising) bracket = {start, up, up, fStart, fUp, fUp};
+  for (;;) {
+    const double bound = rising ? lower : upper;
+    if (bracket.b == bound) return bracket;
+    factor *= factor;
+    const double next =
+        rising ? std::max(bracket.b / factor, lower) : std::min(bracket.b * factor, upper);
+    const double value = f(next);
+    bracket.c = next;
+    bracket.fc = value;
+    if (value >= bracket.fb) return bracket;
+    bracket = {bracket.b, next, next, bracket.fb, value, value};
+  }
 }
 
 // Golden-section search within ax, bx, cx; returns the place of the minimum and its value.

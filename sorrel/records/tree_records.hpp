@@ -139,8 +139,7 @@ struct Spr_Candidate {
 
 // Workspace of the fast estimate of edge lengths.
 struct Triplet_Work {
-  std::vector<double> pair_counts;       // expected pairs of states: class, left, right
-  std::vector<double> site_pair_counts;  // the same for one pattern
+  std::vector<double> pair_counts;  // expected pairs of states: class, left, right
 };
 
 // The likelihood of every pattern as a function of the length of one edge: a sum over rate classes
@@ -217,7 +216,8 @@ struct Phylo_Tree {
   int curr_path_depth = 0;
   std::vector<std::unique_ptr<Spr_Candidate>> spr_list;  // the last one is scratch
   int spr_list_size = 0;
-  std::unique_ptr<Triplet_Work> triplet_work;
+  std::vector<Edge_Side> spare_sides;  // see Side_Saver
+  Triplet_Work triplet_work;
 
   std::time_t t_beg = 0;
   std::time_t t_current = 0;

@@ -4,11 +4,6 @@
 
 namespace sorrel {
 
-// Moves one parameter of the model to its best value between two bounds, starting from its current
-// value. `c_lnL` must be up to date.
-void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double lower, double upper,
-                                   double tol);
-
 // One pass over all free parameters of the model.
 void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose);
 

@@ -89,6 +89,21 @@ void Graft_Subtree(Phylo_Edge* target, Phylo_Node* link, Phylo_Edge* residual) {
   Make_Edge_Dirs(up, up->left, up->rght);
 }
 
+void Graft_Back(const Pruned& pruned, Phylo_Node* link,
+                const std::array<Phylo_Node*, 3>& neighbours) {
+  Graft_Subtree(pruned.target, link, pruned.residual);
+  if (link->v == neighbours) return;
+  const int first = link->v[0] == neighbours[0] ? 1 : 0;
+  const int second = link->v[2] == neighbours[2] ? 1 : 2;
+  std::swap(link->v[first], link->v[second]);
+  std::swap(link->b[first], link->b[second]);
+  for (Phylo_Edge* const edge : {pruned.target, pruned.residual}) {
+    Make_Edge_Dirs(edge, edge->left, edge->rght);
+  }
+  Make_Edge_Dirs(link->b[3 - first - second], link->b[3 - first - second]->left,
+                 link->b[3 - first - second]->rght);
+}
+
 std::vector<double> BranchLengths(const Phylo_Tree& tree) {
   std::vector<double> lengths;
   for (const Phylo_Edge& edge : tree.edges) lengths.push_back(edge.len);

@@ -1,0 +1,175 @@
+#include "sorrel/search/nni_search.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "sorrel/base/console.hpp"
+#include "sorrel/likelihood/site_report.hpp"
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/search/edge_lengths.hpp"
+#include "sorrel/search/five_branches.hpp"
+#include "sorrel/search/nni_evaluation.hpp"
+#include "sorrel/search/parameter_optimisation.hpp"
+#include "sorrel/search/search_trace.hpp"
+#include "sorrel/trees/directions.hpp"
+#include "sorrel/trees/progress.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+#include "sorrel/trees/tree_building.hpp"
+
+namespace sorrel {
+namespace {
+
+constexpr const char* kUnit = "simu";
+constexpr double kStep = 0.75;  // share of the candidates, and of the way to the best lengths
+
+using Edges = std::vector<Phylo_Edge*>;
+
+// Whether no internal edge next to `b` promises more. One that promises the same steps back for
+// good, so that at most one of the two is chosen.
+bool IsBestOfItsNeighbours(const Phylo_Edge& b) {
+  constexpr double kTie = 1e-10;
+  double best = b.nni.score;
+  for (Phylo_Node* const end : {b.rght, b.left}) {
+    for (Phylo_Edge* const next : end->b) {
+      if (next == &b || next->rght->is_tip) continue;
+      double& score = next->nni.score;
+      if (std::abs(score - best) < kTie) score = best + 1.0;
+      best = std::min(best, score);
+    }
+  }
+  return best >= b.nni.score;
+}
+
+Edges Select_Edges_To_Swap(Phylo_Tree& tree) {
+  Edges selected;
+  for (Phylo_Edge& edge : tree.edges) {
+    if (edge.rght->is_tip || edge.nni.score >= -tree.model->optim.min_diff_lk_move) continue;
+    if (IsBestOfItsNeighbours(edge)) selected.push_back(&edge);
+  }
+  return selected;
+}
+
+// Exchanges the two subtrees of an edge's best swap, or puts them back. Other swaps may have put
+// other nodes between, so the direction table tells where the subtrees are.
+void ExchangeSubtrees(const Phylo_Edge& edge, Phylo_Tree& tree) {
+  const Nni_Record& record = edge.nni;
+  Phylo_Node* const left = record.swap_node_v2;
+  Phylo_Node* const rght = record.swap_node_v3;
+  Swap(left->v[tree.dir_table.Slot(left->num, record.swap_node_v1->num)], left, rght,
+       rght->v[tree.dir_table.Slot(rght->num, record.swap_node_v4->num)], tree);
+}
+
+void ApplySwaps(const Edges& edges, int count, Phylo_Tree& tree) {
+  for (int i = 0; i < count; ++i) {
+    ExchangeSubtrees(*edges[i], tree);
+    edges[i]->len = edges[i]->nni.best_len;
+  }
+}
+
+void UndoSwaps(const Edges& edges, int count, Phylo_Tree& tree) {
+  for (int i = count - 1; i >= 0; --i) {
+    ExchangeSubtrees(*edges[i], tree);
+    edges[i]->len = edges[i]->saved_len;
+  }
+}
+
+// After a step that made the tree worse: takes a half, a third and so on of its swaps and of its
+// changes of length, until the tree is as good as before.
+void Mov_Backward_Topo_Bl(Phylo_Tree& tree, double lk_old, const Edges& swapped) {
+  constexpr int kMaxDivisor = 1000;
+  const int count = static_cast<int>(swapped.size());
+  const std::vector<double> lengths = BranchLengths(tree);
+  tree.both_sides = false;
+  int divisor = 2;
+  do {
+    for (Phylo_Edge& edge : tree.edges) {
+      edge.len = edge.saved_len + (lengths[edge.num] - edge.saved_len) / divisor;
+    }
+    UndoSwaps(swapped, count / (divisor - 1), tree);
+    ApplySwaps(swapped, count / divisor, tree);
+    Lk(tree);
+    ++divisor;
+  } while (tree.c_lnL < lk_old && divisor < kMaxDivisor);
+  if (tree.c_lnL < lk_old) {
+    UndoSwaps(swapped, count / (divisor - 1), tree);
+    Restore_Br_Len(tree);
+    Lk(tree);
+  }
+  for (Phylo_Edge& edge : tree.edges) edge.nni.score = 1.0;
+  if (tree.c_lnL <= lk_old - tree.model->optim.min_diff_lk_local) {
+    Exit("\n. Err: mov_back failed\n");
+  }
+}
+
+// Scores all edges and takes the step that they promise. Returns the edges that were swapped.
+Edges TakeStep(Phylo_Tree& tree) {
+  Fill_Dir_Table(tree);
+  Fix_All(tree);
+  for (Phylo_Edge& edge : tree.edges) {
+    if (!edge.rght->is_tip) NNI(tree, &edge);
+  }
+  Edges swapped = Select_Edges_To_Swap(tree);
+  Sort_Edges_NNI_Score(swapped);
+  Optimiz_Ext_Br(tree);
+  for (Phylo_Edge& edge : tree.edges) {
+    edge.len = edge.saved_len + kStep * (edge.nni.len0 - edge.saved_len);
+  }
+  const int count = static_cast<int>(std::ceil(kStep * static_cast<double>(swapped.size())));
+  swapped.resize(count);
+  ApplySwaps(swapped, count, tree);
+  tree.n_nni_swaps = count;
+  return swapped;
+}
+
+}  // namespace
+
+int Simu(Phylo_Tree& tree, int n_step_max) {
+  const Optim_Settings& optim = tree.model->optim;
+  const bool verbose = optim.print && !tree.options->quiet;
+  const int patience = tree.model->invar ? 8 : 5;  // steps without a swap
+  RefuseLockedTree(tree, kUnit, __LINE__);
+  Update_Dirs(tree);
+  tree.c_lnL = kUnsetLnL;
+  Edges swapped;
+  int withoutSwap = 0;
+  for (int step = 1;; ++step) {
+    const double before = tree.c_lnL;
+    tree.both_sides = true;
+    Lk(tree);
+    if (tree.c_lnL < before) {
+      if (verbose) Sorrel_Printf("\n\n. Moving backward\n");
+      Mov_Backward_Topo_Bl(tree, before, swapped);
+      Record_Br_Len(tree);
+      tree.both_sides = true;
+      Lk(tree);
+    }
+    if (step > n_step_max) break;
+    WriteTrace(tree, true);
+    if (verbose) Print_Lk(tree, "[Topology           ]");
+    const bool settled = tree.c_lnL > before && tree.c_lnL - before < optim.min_diff_lk_global;
+    if (settled || withoutSwap > patience) break;
+    swapped = TakeStep(tree);
+    withoutSwap = swapped.empty() ? withoutSwap + 1 : 0;
+  }
+  return static_cast<int>(swapped.size());
+}
+
+void Simu_Loop(Phylo_Tree& tree) {
+  const Optim_Settings& optim = tree.model->optim;
+  const bool verbose = optim.print && !tree.options->quiet;
+  tree.both_sides = false;
+  Lk(tree);
+  if (verbose) Sorrel_Printf("\n. Maximizing likelihood (using NNI moves)...\n");
+  double before = 0.0;
+  do {
+    before = tree.c_lnL;
+    Optimiz_All_Free_Param(tree, verbose);
+    if (Simu(tree, 10) == 0 && optim.five_branch) Check_NNI_Five_Branches(tree);
+  } while (tree.c_lnL > before + optim.min_diff_lk_global);
+  while (optim.five_branch && Check_NNI_Five_Branches(tree)) {
+  }
+  if (verbose) Sorrel_Printf("\n");
+}
+
+}  // namespace sorrel

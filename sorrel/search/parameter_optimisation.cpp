@@ -1,0 +1,119 @@
+#include "sorrel/search/parameter_optimisation.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "sorrel/base/console.hpp"
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/numerics/quasi_newton.hpp"
+#include "sorrel/search/alpha_pinvar.hpp"
+#include "sorrel/search/edge_lengths.hpp"
+#include "sorrel/search/single_parameter.hpp"
+#include "sorrel/trees/progress.hpp"
+
+namespace sorrel {
+namespace {
+
+constexpr double kMinRate = 0.01;
+constexpr double kMaxRate = 100.0;
+
+class FreeParameters {
+ public:
+  FreeParameters(Phylo_Tree& tree, bool verbose)
+      : tree_(tree), model_(*tree.model), optim_(tree.model->optim), verbose_(verbose) {}
+
+  void OptimiseAll() {
+    if (model_.model_code == kGTR ||
+        (model_.model_code == kCustom && optim_.opt_rates && model_.n_diff_rates > 1)) {
+      OptimiseRates();
+    }
+    if (optim_.opt_kappa) {
+      Optimise(model_.kappa, 0.1, 100.0);
+      Report("[Ts/ts ratio        ]", model_.kappa);
+    }
+    if (optim_.opt_lambda) {
+      Optimise(model_.lambda, 0.001, 100.0);
+      Report("[Lambda             ]", model_.lambda);
+    }
+    OptimiseRatesAmongSites();
+    if (optim_.opt_freqs && model_.alphabet == kNucleotides) {
+      for (double& weight : model_.freqs_unscaled) Optimise(weight, 1e-3, 1e5);
+      Report("[Nucleotide freqs.  ]");
+    }
+  }
+
+ private:
+  void Optimise(double& parameter, double lower, double upper) {
+    Optimize_Single_Param_Generic(tree_, parameter, lower, upper, optim_.min_diff_lk_global);
+  }
+
+  void OptimiseRates() {
+    const std::span<double> rates = std::span(model_.gtr_rates_unscaled).first(model_.n_diff_rates);
+    if (!BFGS(rates, 1e-5, 1e-7, [this] { return Return_Abs_Lk(tree_); })) {
+      for (std::size_t i = 0; i < rates.size(); ++i) {
+        if (i != 5) Optimise(rates[i], kMinRate, kMaxRate);
+      }
+    }
+    Report("[GTR parameters     ]");
+  }
+
+  void OptimiseRatesAmongSites() {
+    const bool hasClasses = model_.n_rate_classes > 1;
+    if (optim_.opt_pinvar && optim_.opt_alpha && hasClasses) {
+      Optimiz_Alpha_And_Pinv(tree_);
+    } else if (optim_.opt_pinvar) {
+      OptimisePinvar(tree_);
+    } else if (optim_.opt_alpha && hasClasses) {
+      Optimise(model_.alpha, model_.alpha / 2.0, model_.alpha * 2.0);
+    }
+    if (optim_.opt_alpha) Report("[Alpha              ]", model_.alpha);
+    if (optim_.opt_pinvar) Report("[P-inv              ]", model_.pinvar);
+  }
+
+  void Report(const char* label) {
+    if (verbose_) Print_Lk(tree_, label);
+  }
+  void Report(const char* label, double value) {
+    if (!verbose_) return;
+    Print_Lk(tree_, label);
+    Sorrel_Printf("[%10f]", value);
+  }
+
+  Phylo_Tree& tree_;
+  Subst_Model& model_;
+  const Optim_Settings& optim_;
+  bool verbose_;
+};
+
+}  // namespace
+
+void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose) {
+  const bool bothSides = std::exchange(tree.both_sides, false);
+  FreeParameters(tree, verbose).OptimiseAll();
+  tree.both_sides = bothSides;
+}
+
+void Round_Optimize(Phylo_Tree& tree, int n_round_max) {
+  const Optim_Settings& optim = tree.model->optim;
+  const bool verbose = optim.print && !tree.options->quiet;
+  tree.both_sides = true;
+  Lk(tree);
+  double before = kUnsetLnL;
+  for (int round = 0; round < n_round_max; ++round) {
+    Phylo_Node* const tip = &tree.nodes[round % 2 == 0 ? 0 : tree.n_taxa - 1];
+    if (optim.opt_bl) Optimize_Br_Len_Serie(tip, tip->v[0], tip->b[0], tree);
+    Lk(tree);
+    if (verbose) Print_Lk(tree, "[Branch lengths     ]");
+    Optimiz_All_Free_Param(tree, verbose);
+    Lk(tree);
+    if (tree.c_lnL < before - optim.min_diff_lk_global) {
+      Exit("\n. Optimisation failed ! (Round_Optimize)\n");
+    }
+    const double change = tree.c_lnL - std::exchange(before, tree.c_lnL);
+    if (std::abs(change) < optim.min_diff_lk_global) break;
+  }
+  Optimiz_All_Free_Param(tree, verbose);
+}
+
+}  // namespace sorrel

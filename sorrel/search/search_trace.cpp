@@ -1,0 +1,26 @@
+#include "sorrel/search/search_trace.hpp"
+
+#include "sorrel/base/console.hpp"
+#include "sorrel/likelihood/site_report.hpp"
+#include "sorrel/trees/newick_writer.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+
+namespace sorrel {
+
+void WriteTrace(Phylo_Tree& tree, bool sites) {
+  Run_Options& options = *tree.options;
+  if (!options.print_trace) return;
+  const std::vector<double> lengths = BranchLengths(tree);
+  Br_Len_Involving_Invar(tree);
+  Sorrel_Fprintf(options.fp_trace.get(), "[%f]%s\n", tree.c_lnL, Write_Tree(tree).c_str());
+  Restore_Br_Len(lengths, tree);
+  if (options.print_site_lnl && sites) Print_Site_Lk(tree, options.fp_lk.get());
+}
+
+void RefuseLockedTree(const Phylo_Tree& tree, const char* unit, int line) {
+  if (!tree.topo_locked) return;
+  Sorrel_Printf("\n. The tree topology is locked.");
+  InternalError(unit, line);
+}
+
+}  // namespace sorrel

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// Moves one parameter of the model to its best value between two bounds, starting from its current
+// value. `c_lnL` must be up to date; it is again afterwards.
+void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double lower, double upper,
+                                   double tol);
+
+// The same for the proportion of invariable sites.
+void OptimisePinvar(Phylo_Tree& tree);
+
+// Changes that proportion. Lengths that aren't optimised stay the same over all sites.
+void SetPinvar(Phylo_Tree& tree, double pinvar);
+
+}  // namespace sorrel

@@ -1,0 +1,160 @@
+#include "sorrel/search/spr_candidates.hpp"
+
+#include <algorithm>
+#include <utility>
+
+#include "sorrel/likelihood/parsimony.hpp"
+#include "sorrel/likelihood/partial_likelihoods.hpp"
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/search/edge_lengths.hpp"
+#include "sorrel/search/side_saver.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+
+namespace sorrel {
+namespace {
+
+// Puts a candidate into the sorted list, whose last entry it replaces if it is better. Among
+// equals, the newest comes first by parsimony and the oldest by likelihood.
+void Include_One_Spr_To_List_Of_Spr(const Spr_Candidate& candidate, Phylo_Tree& tree) {
+  const bool byLikelihood = tree.model->optim.spr_lnL;
+  const auto staysBehind = [byLikelihood](const Spr_Candidate& first, const Spr_Candidate& second) {
+    return byLikelihood ? second.lnL <= first.lnL : first.pars < second.pars;
+  };
+  int place = tree.spr_list_size - 1;
+  if (staysBehind(*tree.spr_list[place], candidate)) return;
+  *tree.spr_list[place] = candidate;
+  for (; place > 0 && !staysBehind(*tree.spr_list[place - 1], *tree.spr_list[place]); --place) {
+    std::swap(tree.spr_list[place - 1], tree.spr_list[place]);
+  }
+}
+
+// Walks through a tree from which a subtree has been taken, and tries the subtree on every edge.
+class Regraft_Walk {
+ public:
+  Regraft_Walk(Phylo_Edge* subtreeEdge, Phylo_Node* link, Phylo_Edge* residual, Phylo_Tree& tree)
+      : tree_(tree),
+        optim_(tree.model->optim),
+        subtreeEdge_(subtreeEdge),
+        link_(link),
+        root_(Across(*subtreeEdge, link)),
+        residual_(residual) {}
+
+  // Goes from `a`, an end of the edge that closes the gap, through its other end `d`.
+  void Start(Phylo_Node* a, Phylo_Node* d) {
+    path_.assign(1, d);
+    Test_One_Spr_Target_Recur(a, d);
+  }
+
+ private:
+  void Test_One_Spr_Target_Recur(const Phylo_Node* a, Phylo_Node* d) {
+    if (found_ || d->is_tip) return;
+    for (int slot = 0; slot < 3; ++slot) {
+      if (d->v[slot] == a) continue;
+      Phylo_Edge* const edge = d->b[slot];
+      Phylo_Node* const next = d->v[slot];
+      // This side still has the subtree behind it.
+      Side_Saver saver(tree_);
+      saver.Save(d->sides[slot]);
+      Update(edge, d);
+      path_.push_back(next);
+      const int depth = static_cast<int>(path_.size()) - 1;
+      if (depth >= optim_.min_depth_path && depth <= optim_.max_depth_path) {
+        Test_One_Spr_Target(edge);
+      }
+      if (depth < optim_.max_depth_path) Test_One_Spr_Target_Recur(d, next);
+      path_.pop_back();
+    }
+  }
+
+  void Update(Phylo_Edge* edge, Phylo_Node* node) {
+    (optim_.spr_lnL ? Update_P_Lk : Update_P_Pars)(tree_, edge, node);
+  }
+
+  void Test_One_Spr_Target(Phylo_Edge* target) {
+    ++tree_.n_tested_targets;
+    const double lnL = tree_.c_lnL;
+    const int pars = tree_.c_pars;
+    Graft_Subtree(target, link_, residual_);
+    Update(residual_, link_);
+    if (optim_.spr_lnL) {
+      Lk_At_Given_Edge(residual_, tree_);
+      found_ = found_ || tree_.c_lnL > tree_.best_lnL + optim_.min_diff_lk_move;
+    } else {
+      Pars_At_Given_Edge(residual_, tree_);
+    }
+
+    Spr_Candidate& scratch = *tree_.spr_list[tree_.spr_list_size];
+    scratch.prune_node = link_;
+    scratch.subtree_root = root_;
+    scratch.subtree_edge = subtreeEdge_;
+    scratch.target_edge = target;
+    scratch.path = path_;
+    scratch.path_depth = static_cast<int>(path_.size()) - 1;
+    scratch.subtree_edge_length = subtreeEdge_->len;
+    scratch.low_length = scratch.high_length = target->len;
+    scratch.lnL = tree_.c_lnL;
+    scratch.pars = tree_.c_pars;
+    scratch.target_distance = target->topo_dist;
+    Include_One_Spr_To_List_Of_Spr(scratch, tree_);
+
+    Prune_Subtree(link_, root_);
+    tree_.c_lnL = lnL;
+    tree_.c_pars = pars;
+  }
+
+  Phylo_Tree& tree_;
+  const Optim_Settings& optim_;
+  Phylo_Edge* subtreeEdge_;
+  Phylo_Node* link_;
+  Phylo_Node* root_;
+  Phylo_Edge* residual_;
+  std::vector<Phylo_Node*> path_;
+  bool found_ = false;  // a regraft that is good enough: the walk goes no deeper
+};
+
+}  // namespace
+
+void Make_Spr_List(Phylo_Tree& tree) {
+  tree.spr_list_size = 2 * tree.n_taxa - 3;
+  tree.spr_list.clear();
+  for (int i = 0; i <= tree.spr_list_size; ++i) {
+    tree.spr_list.push_back(std::make_unique<Spr_Candidate>());
+  }
+}
+
+void Reset_Spr_List(Phylo_Tree& tree) {
+  for (int i = 0; i < tree.spr_list_size; ++i) {
+    Spr_Candidate& candidate = *tree.spr_list[i];
+    candidate.path_depth = 0;
+    candidate.pars = 1000000000;
+    candidate.lnL = kUnsetLnL;
+    candidate.prune_node = candidate.subtree_root = nullptr;
+    candidate.target_edge = nullptr;
+  }
+}
+
+void Test_All_Spr_Targets(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree) {
+  Phylo_Node* const root = Across(*edge, link);
+  std::vector<Phylo_Edge*> others;
+  for (Phylo_Edge* const other : link->b) {
+    if (other != edge) others.push_back(other);
+  }
+  if (Across(*others[0], link)->is_tip && Across(*others[1], link)->is_tip) return;
+  const double lnL = tree.c_lnL;
+  const std::array<double, 2> lengths{others[0]->len, others[1]->len};
+  Side_Saver saver(tree);
+  for (Edge_Side& side : link->sides) saver.Save(side);
+
+  const std::array<Phylo_Node*, 3> neighbours = link->v;
+  const Pruned pruned = Prune_Subtree(link, root);
+  Phylo_Edge* const joined = pruned.target;
+  if (tree.model->optim.spr_lnL) Fast_Br_Len(joined, tree, false);
+  Regraft_Walk walk(edge, link, pruned.residual, tree);
+  walk.Start(joined->rght, joined->left);
+  walk.Start(joined->left, joined->rght);
+  Graft_Back(pruned, link, neighbours);
+  for (int i = 0; i < 2; ++i) others[i]->len = lengths[i];
+  tree.c_lnL = lnL;
+}
+
+}  // namespace sorrel

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// Tries to move the subtree that is seen from `link`, an end of `edge`, through `edge`, and applies
+// the best move if it pays. Moves are judged by parsimony while `spr_pars` is set, else by
+// likelihood. Both sides of every edge must be valid, and are again afterwards.
+void Spr_Subtree(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree);
+
+}  // namespace sorrel

@@ -1,0 +1,23 @@
+#include "sorrel/search/tree_preparation.hpp"
+
+#include "sorrel/alignment/site_patterns.hpp"
+#include "sorrel/likelihood/parsimony.hpp"
+#include "sorrel/likelihood/partial_likelihoods.hpp"
+#include "sorrel/search/spr_candidates.hpp"
+#include "sorrel/trees/random_topology.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+#include "sorrel/trees/tree_building.hpp"
+
+namespace sorrel {
+
+void Prepare_Tree_For_Lk(Phylo_Tree& tree) {
+  Order_Tree_CSeq(TipNames(tree), *tree.data);
+  if (tree.model->optim.rand_start) Random_Tree(tree);
+  Update_Dirs(tree);
+  Make_Tree_4_Pars(tree);
+  Make_Tree_4_Lk(tree);
+  Br_Len_Not_Involving_Invar(tree);
+  Make_Spr_List(tree);
+}
+
+}  // namespace sorrel

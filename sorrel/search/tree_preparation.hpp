@@ -1,0 +1,11 @@
+#pragma once
+
+#include "sorrel/records/tree_records.hpp"
+
+namespace sorrel {
+
+// Makes a linked tree ready for likelihoods and searches. With random starts its topology is drawn
+// anew.
+void Prepare_Tree_For_Lk(Phylo_Tree& tree);
+
+}  // namespace sorrel
