@@ -157,38 +157,63 @@ SIMD_CLONES void FoldAminoAcids(const Site_Counts& counts, const Edge_Ends& ends
   Fold<20>(counts, ends, coefficients);
 }
 
-SIMD_INLINE Four SumOfProducts(const double* coefficients, const double* growth, int count) {
-  Four sum = Four::Load(coefficients) * Four::Load(growth);
-  for (int i = 4; i < count; i += 4) {
-    sum += Four::Load(coefficients + i) * Four::Load(growth + i);
+// The sums, for four patterns, of their coefficients times `growth`.
+SIMD_INLINE Four SumsOfProducts(const double* coefficients, const double* growth, int count) {
+  std::array<Four, 4> rows;
+  for (int row = 0; row < 4; ++row, coefficients += count) {
+    rows[row] = Four::Load(coefficients) * Four::Load(growth);
+    for (int i = 4; i < count; i += 4) {
+      rows[row] += Four::Load(coefficients + i) * Four::Load(growth + i);
+    }
   }
-  return sum;
+  rows = common::simd::Transpose(rows);
+  return rows[0] + rows[1] + rows[2] + rows[3];
 }
 
-SIMD_CLONES double EvaluateAll(int count, std::size_t patterns, const Edge_Evaluation& evaluation,
-                               double* logs) {
+SIMD_INLINE void AddLanes(const Four& terms, double& sum) {
+  for (int lane = 0; lane < 4; ++lane) sum += terms[lane];
+}
+
+template <bool Slope>
+SIMD_INLINE Edge_Slope Evaluate(int count, std::size_t patterns, const Edge_Evaluation& evaluation,
+                                double* logs) {
   const Four floor(1e-300);
-  double total = 0.0;
+  Edge_Slope sums;
   for (std::size_t pattern = 0; pattern < patterns; pattern += 4) {
-    std::array<Four, 4> rows;
-    for (int i = 0; i < 4; ++i) {
-      rows[i] =
-          SumOfProducts(evaluation.coefficients + (pattern + i) * count, evaluation.growth, count);
-    }
-    rows = common::simd::Transpose(rows);
+    const double* const coefficients = evaluation.coefficients + pattern * count;
+    const bool mixed = evaluation.factor != nullptr;
+    const Four factor = mixed ? Four::Load(evaluation.factor + pattern) : Four(1.0);
     // A value that is no number stays none.
-    Four values = Max(floor, rows[0] + rows[1] + rows[2] + rows[3]);
-    if (evaluation.factor != nullptr) {
-      values = values * Four::Load(evaluation.factor + pattern) +
+    Four values = Max(floor, SumsOfProducts(coefficients, evaluation.growth, count));
+    if (mixed) {
+      values = values * factor +
                Four(evaluation.pinvar) * Four::Load(evaluation.invariantFreq + pattern);
       values = Max(floor, values);
     }
+    const Four weights = Four::Load(evaluation.weights + pattern);
     const Four siteLogs = Log(values) + Four::Load(evaluation.scale + pattern);
     siteLogs.Store(logs + pattern);
-    const Four weighted = siteLogs * Four::Load(evaluation.weights + pattern);
-    for (int i = 0; i < 4; ++i) total += weighted[i];
+    AddLanes(siteLogs * weights, sums.lnL);
+    if constexpr (Slope) {
+      const Four inverse = factor / values;
+      const Four first = SumsOfProducts(coefficients, evaluation.growth + count, count) * inverse;
+      const Four second =
+          SumsOfProducts(coefficients, evaluation.growth + 2 * count, count) * inverse;
+      AddLanes(first * weights, sums.first);
+      AddLanes((second - first * first) * weights, sums.second);
+    }
   }
-  return total;
+  return sums;
+}
+
+SIMD_CLONES double EvaluateLogs(int count, std::size_t patterns, const Edge_Evaluation& evaluation,
+                                double* logs) {
+  return Evaluate<false>(count, patterns, evaluation, logs).lnL;
+}
+SIMD_CLONES void EvaluateLogsAndSlope(int count, std::size_t patterns,
+                                      const Edge_Evaluation& evaluation, double* logs,
+                                      Edge_Slope& slope) {
+  slope = Evaluate<true>(count, patterns, evaluation, logs);
 }
 
 }  // namespace
@@ -203,8 +228,16 @@ void FoldSites(const Site_Counts& counts, const Edge_Ends& ends, double* coeffic
 }
 
 double EvaluateSites(const Site_Counts& counts, const Edge_Evaluation& evaluation, double* logs) {
-  return EvaluateAll(counts.states * counts.classes, PaddedCount(counts.patterns), evaluation,
-                     logs);
+  return EvaluateLogs(counts.states * counts.classes, PaddedCount(counts.patterns), evaluation,
+                      logs);
+}
+
+Edge_Slope EvaluateSlope(const Site_Counts& counts, const Edge_Evaluation& evaluation,
+                         double* logs) {
+  Edge_Slope slope;
+  EvaluateLogsAndSlope(counts.states * counts.classes, PaddedCount(counts.patterns), evaluation,
+                       logs, slope);
+  return slope;
 }
 
 }  // namespace sorrel

@@ -43,17 +43,27 @@ struct Edge_Ends {
 };
 void FoldSites(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients);
 
-// Evaluates an edge function.
+// An edge function at one length.
 struct Edge_Evaluation {
   const double* coefficients;
-  const double* growth;  // class, eigenvalue
+  const double* growth;  // class, eigenvalue; then its first and its second derivative, if wanted
   const double* scale;
   const double* factor;  // null without invariable sites
   const double* invariantFreq;
   double pinvar;
   const double* weights;
 };
-// Fills the log-likelihoods of the patterns and returns their weighted sum.
+
+// The log-likelihood as a function of a length, with its derivatives.
+struct Edge_Slope {
+  double lnL = 0.0;
+  double first = 0.0;
+  double second = 0.0;
+};
+
+// Fill the log-likelihoods of the patterns and return their weighted sum.
 double EvaluateSites(const Site_Counts& counts, const Edge_Evaluation& evaluation, double* logs);
+Edge_Slope EvaluateSlope(const Site_Counts& counts, const Edge_Evaluation& evaluation,
+                         double* logs);
 
 }  // namespace sorrel

@@ -106,38 +106,62 @@ const Edge_Function& FunctionOf(const Phylo_Edge& b, Phylo_Tree& tree) {
   return function;
 }
 
-// What the coefficients of a class are multiplied with at the length of the edge.
-std::vector<double> GrowthAt(const Phylo_Edge& b, const Subst_Model& model) {
-  std::vector<double> growth;
-  for (int c = 0; c < model.n_rate_classes; ++c) {
-    const double length = b.zero_len ? 0.0 : LengthAtRate(b.len, model.gamma_rates[c]);
-    growth.push_back(1.0);
-    for (int k = 1; k < model.n_states; ++k) {
-      growth.push_back(std::expm1(model.eigen.eigval[k] * length));
+// What the coefficients of a class are multiplied with at the length of the edge, and the
+// derivatives of that by the length.
+struct Growth {
+  Growth(const Phylo_Edge& b, const Subst_Model& model) {
+    const int count = model.n_states * model.n_rate_classes;
+    values.resize(3 * count);
+    for (int i = 0; i < count; ++i) {
+      const double rate = model.gamma_rates[i / model.n_states];
+      const double slope = model.eigen.eigval[i % model.n_states] * rate;
+      const double length = b.zero_len ? 0.0 : LengthAtRate(b.len, rate);
+      const double change = std::expm1(model.eigen.eigval[i % model.n_states] * length);
+      values[i] = i % model.n_states == 0 ? 1.0 : change;
+      values[count + i] = slope * (1.0 + change);
+      values[2 * count + i] = slope * slope * (1.0 + change);
     }
   }
-  return growth;
+  std::vector<double> values;
+};
+
+// Calls `evaluate` with the edge function at the present length.
+template <class Evaluate>
+auto EvaluateEdge(Phylo_Edge* b, Phylo_Tree& tree, const Evaluate& evaluate) {
+  const Subst_Model& model = *tree.model;
+  ++tree.n_edge_lk_calls;
+  b->len = std::clamp(b->len, kMinLength, kMaxLength);
+  const Edge_Function& function = FunctionOf(*b, tree);
+  Growth growth(*b, model);
+  const double variable = model.invar ? 1.0 - model.pinvar : 1.0;
+  const std::size_t count = growth.values.size() / 3;
+  for (std::size_t i = 0; i < growth.values.size(); ++i) {
+    growth.values[i] *= variable * model.gamma_probs[i % count / model.n_states];
+  }
+  return evaluate(
+      CountsOf(tree),
+      Edge_Evaluation{function.coefficients.data(), growth.values.data(), function.scale.data(),
+                      model.invar ? function.factor.data() : nullptr,
+                      function.invariant_freq.data(), model.pinvar, tree.weights.data()},
+      tree.log_site_lk.data());
+}
+
+void SetLikelihood(double lnL, Phylo_Tree& tree) {
+  tree.c_lnL = lnL;
+  if (!std::isfinite(lnL)) Warn_And_Exit("\n. Err: the likelihood of a site is no number\n");
 }
 
 }  // namespace
 
 double Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
-  const Subst_Model& model = *tree.model;
-  ++tree.n_edge_lk_calls;
-  b->len = std::clamp(b->len, kMinLength, kMaxLength);
-  const Edge_Function& function = FunctionOf(*b, tree);
-  std::vector<double> growth = GrowthAt(*b, model);
-  const double variable = model.invar ? 1.0 - model.pinvar : 1.0;
-  for (std::size_t i = 0; i < growth.size(); ++i) {
-    growth[i] *= variable * model.gamma_probs[i / model.n_states];
-  }
-  tree.c_lnL = EvaluateSites(CountsOf(tree),
-                             {function.coefficients.data(), growth.data(), function.scale.data(),
-                              model.invar ? function.factor.data() : nullptr,
-                              function.invariant_freq.data(), model.pinvar, tree.weights.data()},
-                             tree.log_site_lk.data());
-  if (!std::isfinite(tree.c_lnL)) Warn_And_Exit("\n. Err: the likelihood of a site is no number\n");
+  SetLikelihood(EvaluateEdge(b, tree, EvaluateSites), tree);
   return tree.c_lnL;
+}
+
+Edge_Slope Lk_Slope_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
+  const Edge_Slope slope = EvaluateEdge(b, tree, EvaluateSlope);
+  SetLikelihood(slope.lnL, tree);
+  return slope;
 }
 
 double Update_Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
@@ -172,7 +196,7 @@ void Fill_Site_Lk_Per_Class(Phylo_Tree& tree) {
   const Subst_Model& model = *tree.model;
   const Phylo_Edge& b = *tree.nodes[0].b[0];
   const int n = model.n_states;
-  const std::vector<double> growth = GrowthAt(b, model);
+  const std::vector<double> growth = Growth(b, model).values;
   const Edge_Function& function = FunctionOf(b, tree);
   tree.site_lk_per_class.assign(model.n_rate_classes, std::vector<double>(tree.n_patterns));
   for (int c = 0; c < model.n_rate_classes; ++c) {

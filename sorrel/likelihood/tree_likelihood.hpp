@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sorrel/likelihood/site_kernels.hpp"
 #include "sorrel/records/tree_records.hpp"
 
 namespace sorrel {
@@ -12,6 +13,9 @@ double Return_Abs_Lk(Phylo_Tree& tree);
 
 // The same from the two sides of one edge, for its current length.
 double Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);
+
+// The same with the derivatives by the length of the edge.
+Edge_Slope Lk_Slope_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);
 
 // Computes the sides at the edge first.
 double Update_Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);

@@ -105,7 +105,7 @@ void aLRT(Phylo_Tree& tree) {
   Lk(tree);
   for (Phylo_Edge& edge : tree.edges) {
     if (edge.rght->is_tip) continue;
-    NNI_Neigh_BL(&edge, tree);
+    NNI_Neigh_BL(&edge, tree, true);
     Compute_Likelihood_Ratio_Test(edge, tree);
   }
   tree.topo_locked = true;

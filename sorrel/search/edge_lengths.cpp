@@ -2,40 +2,69 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/pair_counts.hpp"
 #include "sorrel/likelihood/pair_likelihood.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
-#include "sorrel/numerics/line_search.hpp"
 
 namespace sorrel {
+namespace {
+
+// Where the log-likelihood has its maximum if it is a log(t) - b t, which fits it well for lengths
+// of any size.
+double PredictedOptimum(double length, const Edge_Slope& slope) {
+  constexpr double kFactor = 5.0;  // where the curve bends the wrong way
+  const double bend = slope.second * length + slope.first;
+  if (slope.second < 0.0 && bend < 0.0) return slope.second * length * length / bend;
+  return slope.first > 0.0 ? length * kFactor : length / kFactor;
+}
+
+// A bound of the lengths among which the maximum lies.
+struct Bound {
+  double length;
+  bool tried = false;
+};
+
+}  // namespace
 
 double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edge, Phylo_Tree& tree,
                     int iter_max, bool quick) {
-  edge->len = std::abs(bx);
-  const double start = Lk_At_Given_Edge(edge, tree);
-  BrentSearch search(ax, edge->len, cx, tol, -start);
-  double last = start;
-  double lastTrial = edge->len;
+  constexpr double kShareOfTolerance = 0.1;  // what may still be gained at the end
+  Bound lower{std::max(std::min(ax, cx), kMinLength)};
+  Bound upper{std::min(std::max(ax, cx), kMaxLength)};
+  edge->len = std::clamp(std::abs(bx), lower.length, upper.length);
+  Edge_Slope slope = Lk_Slope_At_Given_Edge(edge, tree);
+  const double start = slope.lnL;
+  double best = edge->len;
+  double bestLnL = start;
   for (int trial = 1; trial < iter_max; ++trial) {
-    if (trial > kBrentCeiling) {
-      Sorrel_Printf("\n. Too many iterations in BRENT (%d) (%f)", trial, edge->len);
-      return -1.0;
+    const double length = edge->len;
+    (slope.first > 0.0 ? lower : upper) = {length, true};
+    const double next = std::clamp(PredictedOptimum(length, slope), lower.length, upper.length);
+    const double gain = std::abs(slope.first * (next - length));
+    const bool flat = slope.second < 0.0 && gain < kShareOfTolerance * tol;
+    if (flat || upper.length - lower.length <= 1e-9 * upper.length + kMinLength) break;
+    const bool known =
+        (next == lower.length && lower.tried) || (next == upper.length && upper.tried);
+    edge->len = known ? std::sqrt(lower.length * upper.length) : next;
+    slope = Lk_Slope_At_Given_Edge(edge, tree);
+    if (slope.lnL > bestLnL) {
+      best = edge->len;
+      bestLnL = slope.lnL;
     }
-    edge->len = std::max(search.NextTrial(), kMinLength);
-    Lk_At_Given_Edge(edge, tree);
-    search.Add(edge->len, -tree.c_lnL);
-    const double change = std::abs(tree.c_lnL - std::exchange(last, tree.c_lnL));
-    const bool close = AreCloseLengths(edge->len, std::exchange(lastTrial, edge->len));
-    if (quick && tree.c_lnL > start + tol) break;
-    if (change < tol && tree.c_lnL > start - tol && close) break;
+    if (quick && bestLnL > start + tol) break;
   }
-  if (edge->len == search.Best()) return tree.c_lnL;
-  edge->len = search.Best();
+  if (edge->len == best) return tree.c_lnL;
+  edge->len = best;
   return Lk_At_Given_Edge(edge, tree);
+}
+
+double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree) {
+  const Optim_Settings& optim = tree.model->optim;
+  return Br_Len_Brent(kMaxLength, edge->len, kMinLength, optim.min_diff_lk_local, edge, tree,
+                      optim.brent_it_max, optim.quick_mode);
 }
 
 double Fast_Br_Len(Phylo_Edge* edge, Phylo_Tree& tree, bool approx) {
@@ -63,8 +92,7 @@ void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo
   const Optim_Settings& optim = tree.model->optim;
   const double before = tree.c_lnL;
   const double oldLength = edge->len;
-  Br_Len_Brent(kMaxLength, oldLength, kMinLength, optim.min_diff_lk_local, edge, tree,
-               optim.brent_it_max, optim.quick_mode);
+  OptimiseLength(edge, tree);
   if (tree.c_lnL < before - optim.min_diff_lk_local) {
     Sorrel_Printf("\n. %f %f %f %f", kMaxLength, oldLength, kMinLength, edge->len);
     Sorrel_Printf("\n. %f -- %f", before, tree.c_lnL);
@@ -80,13 +108,11 @@ void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo
 }
 
 void Optimiz_Ext_Br(Phylo_Tree& tree) {
-  const Optim_Settings& optim = tree.model->optim;
   const double before = tree.c_lnL;
   for (Phylo_Edge& edge : tree.edges) {
     if (!edge.rght->is_tip) continue;
     const double length = edge.len;
-    Br_Len_Brent(10.0 * length, length, kMinLength, optim.min_diff_lk_local, &edge, tree,
-                 optim.brent_it_max, optim.quick_mode);
+    OptimiseLength(&edge, tree);
     edge.nni.best_len = edge.nni.len0 = edge.len;
     edge.nni.best_conf = 0;
     edge.len = length;

@@ -6,9 +6,12 @@ namespace sorrel {
 
 // Moves the length of an edge to its maximum-likelihood value between ax and cx, starting from bx,
 // and returns the log-likelihood there. The sides of the edge must be valid. With `quick`, the
-// first gain is enough.
+// first gain is enough; with `iter_max` lengths the search ends in any case.
 double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edge, Phylo_Tree& tree,
                     int iter_max, bool quick);
+
+// The same between all lengths, from the present one, with the tree's settings.
+double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree);
 
 // Estimates the length from the expected pairs of states across the edge. Unless `approx` is set,
 // Br_Len_Brent refines it. Returns the log-likelihood.

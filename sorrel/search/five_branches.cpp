@@ -33,34 +33,30 @@ struct Surroundings {
   std::array<Phylo_Edge*, 5> edges;
 };
 
-void OptimiseOne(Phylo_Edge* edge, Phylo_Tree& tree) {
-  const Optim_Settings& optim = tree.model->optim;
-  Br_Len_Brent(10.0 * edge->len, edge->len, kMinLength, optim.min_diff_lk_local, edge, tree,
-               optim.brent_it_max, false);
-}
-
 void OptimiseOuter(Phylo_Node* node, const Phylo_Edge* e, Phylo_Tree& tree) {
   for (Phylo_Edge* const edge : node->b) {
     if (edge == e) continue;
     Update_P_Lk(tree, edge, node);
-    OptimiseOne(edge, tree);
+    OptimiseLength(edge, tree);
   }
 }
 
-// Optimises the edge and the four next to it until nothing is gained.
-double OptimiseFiveBranches(Phylo_Edge* e, Phylo_Tree& tree) {
+// Optimises the edge and the four next to it until nothing is gained, or until it is plain that the
+// log-likelihood stays below `goal`: a round gains less than the one before it.
+double OptimiseFiveBranches(Phylo_Edge* e, double goal, Phylo_Tree& tree) {
   const Optim_Settings& optim = tree.model->optim;
-  for (double before = kUnsetLnL;;) {
+  for (double before = Lk_At_Given_Edge(e, tree);;) {
     OptimiseOuter(e->left, e, tree);
     Update_P_Lk(tree, e, e->left);
-    OptimiseOne(e, tree);
+    OptimiseLength(e, tree);
     OptimiseOuter(e->rght, e, tree);
     Update_P_Lk(tree, e, e->rght);
     if (tree.c_lnL < before - optim.min_diff_lk_local) {
       Sorrel_Printf("\n. Edge %3d lk_temp = %f lktodo = %f\n", e->num, tree.c_lnL, before);
       InternalError(kUnit, __LINE__);
     }
-    if (std::abs(tree.c_lnL - before) <= optim.min_diff_lk_global) return tree.c_lnL;
+    const double gain = tree.c_lnL - before;
+    if (gain <= optim.min_diff_lk_global || tree.c_lnL + gain < goal) return tree.c_lnL;
     before = tree.c_lnL;
   }
 }
@@ -78,10 +74,10 @@ void RefreshSides(Phylo_Edge* e, Phylo_Tree& tree) {
 // Optimises the arrangement that the tree has now, keeps the sites' log-likelihoods and restores
 // the lengths.
 double ScoreArrangement(Phylo_Edge* e, const Surroundings& around,
-                        const std::array<double, 5>& lengths, std::vector<double>& siteLogs,
-                        Phylo_Tree& tree) {
+                        const std::array<double, 5>& lengths, double goal,
+                        std::vector<double>& siteLogs, Phylo_Tree& tree) {
   RefreshSides(e, tree);
-  const double lnL = OptimiseFiveBranches(e, tree);
+  const double lnL = OptimiseFiveBranches(e, goal, tree);
   siteLogs.assign(tree.log_site_lk.begin(), tree.log_site_lk.begin() + tree.n_patterns);
   for (int i = 0; i < 5; ++i) around.edges[i]->len = lengths[i];
   return lnL;
@@ -89,7 +85,7 @@ double ScoreArrangement(Phylo_Edge* e, const Surroundings& around,
 
 }  // namespace
 
-int NNI_Neigh_BL(Phylo_Edge* e, Phylo_Tree& tree) {
+int NNI_Neigh_BL(Phylo_Edge* e, Phylo_Tree& tree, bool exact) {
   const double tolerance = tree.model->optim.min_diff_lk_local;
   const double before = tree.c_lnL;
   const Surroundings around(*e);
@@ -99,12 +95,13 @@ int NNI_Neigh_BL(Phylo_Edge* e, Phylo_Tree& tree) {
   Nni_Record& record = e->nni;
   auto& [left, rght, v1, v2, v3, v4, edges] = around;
 
-  record.lk0 = ScoreArrangement(e, around, lengths, tree.nni_site_lk[0], tree);
+  record.lk0 = ScoreArrangement(e, around, lengths, kUnsetLnL, tree.nni_site_lk[0], tree);
+  const double goal = exact ? kUnsetLnL : record.lk0;
   Swap(v2, left, rght, v3, tree);
-  record.lk1 = ScoreArrangement(e, around, lengths, tree.nni_site_lk[1], tree);
+  record.lk1 = ScoreArrangement(e, around, lengths, goal, tree.nni_site_lk[1], tree);
   Swap(v3, left, rght, v2, tree);
   Swap(v2, left, rght, v4, tree);
-  record.lk2 = ScoreArrangement(e, around, lengths, tree.nni_site_lk[2], tree);
+  record.lk2 = ScoreArrangement(e, around, lengths, goal, tree.nni_site_lk[2], tree);
   Swap(v4, left, rght, v2, tree);
 
   RefreshSides(e, tree);
@@ -133,7 +130,7 @@ void Make_Target_Swap(Phylo_Tree& tree, Phylo_Edge* e, int configuration) {
   Swap(around.v2, around.left, around.rght, configuration == 1 ? around.v3 : around.v4, tree);
   tree.both_sides = true;
   RefreshSides(e, tree);
-  OptimiseFiveBranches(e, tree);
+  OptimiseFiveBranches(e, kUnsetLnL, tree);
   if (tree.c_lnL < before) {
     Sorrel_Printf("\n. [%3d] v1=%d v2=%d v3=%d v4=%d", e->num, around.v1->num, around.v2->num,
                   around.v3->num, around.v4->num);
@@ -154,7 +151,7 @@ bool Check_NNI_Five_Branches(Phylo_Tree& tree) {
   double largestLoss = 0.0;  // of the second-best arrangement against the best, negative
   for (Phylo_Edge& edge : tree.edges) {
     if (edge.rght->is_tip) continue;
-    const int code = NNI_Neigh_BL(&edge, tree);
+    const int code = NNI_Neigh_BL(&edge, tree, false);
     if (code == 0) continue;
     const bool first = code == 1 || code == 3;
     const auto [worse, better] = std::minmax(edge.nni.lk1, edge.nni.lk2);

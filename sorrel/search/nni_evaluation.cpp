@@ -11,11 +11,8 @@
 namespace sorrel {
 namespace {
 
-double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree) {
-  const Optim_Settings& optim = tree.model->optim;
-  if (optim.fast_nni) return Fast_Br_Len(edge, tree, true);
-  return Br_Len_Brent(10.0 * edge->len, edge->len, kMinLength, optim.min_diff_lk_local, edge, tree,
-                      optim.brent_it_max, optim.quick_mode);
+double OptimiseInnerLength(Phylo_Edge* edge, Phylo_Tree& tree) {
+  return tree.model->optim.fast_nni ? Fast_Br_Len(edge, tree, true) : OptimiseLength(edge, tree);
 }
 
 // Scores the tree with `p` and `q` exchanged, and puts them back.
@@ -26,7 +23,7 @@ double ScoreAlternative(Phylo_Node* p, Phylo_Node* q, Phylo_Edge* edge, Phylo_Tr
   edge->len = edge->nni.init_len;
   Swap(p, left, rght, q, tree);
   Update_Lk_At_Given_Edge(edge, tree);
-  const double lnL = OptimiseLength(edge, tree);
+  const double lnL = OptimiseInnerLength(edge, tree);
   length = edge->len;
   Swap(q, left, rght, p, tree);
   return lnL;
@@ -43,7 +40,7 @@ double ScoreCurrent(Phylo_Edge* edge, Phylo_Tree& tree) {
     Sorrel_Printf("\n. Curr_lnL = %f\n", Return_Lk(tree));
     Warn_And_Exit("\n. Err. in NNI (3)\n");
   }
-  return OptimiseLength(edge, tree);
+  return OptimiseInnerLength(edge, tree);
 }
 
 void ChooseArrangement(Nni_Record& record, const Phylo_Edge& edge, Phylo_Node* p,

@@ -155,21 +155,28 @@ int Simu(Phylo_Tree& tree, int n_step_max) {
   return static_cast<int>(swapped.size());
 }
 
-void Simu_Loop(Phylo_Tree& tree) {
+void FinishWithNNI(Phylo_Tree& tree) {
   const Optim_Settings& optim = tree.model->optim;
   const bool verbose = optim.print && !tree.options->quiet;
+  do {
+    double before = 0.0;
+    do {
+      before = tree.c_lnL;
+      if (Simu(tree, 10) == 0) break;
+      Optimiz_All_Free_Param(tree, verbose);
+    } while (tree.c_lnL > before + optim.min_diff_lk_global);
+    Round_Optimize(tree, 100);
+  } while (optim.five_branch && Check_NNI_Five_Branches(tree));
+  if (verbose) Sorrel_Printf("\n");
+}
+
+void Simu_Loop(Phylo_Tree& tree) {
+  const bool verbose = tree.model->optim.print && !tree.options->quiet;
   tree.both_sides = false;
   Lk(tree);
   if (verbose) Sorrel_Printf("\n. Maximizing likelihood (using NNI moves)...\n");
-  double before = 0.0;
-  do {
-    before = tree.c_lnL;
-    Optimiz_All_Free_Param(tree, verbose);
-    if (Simu(tree, 10) == 0 && optim.five_branch) Check_NNI_Five_Branches(tree);
-  } while (tree.c_lnL > before + optim.min_diff_lk_global);
-  while (optim.five_branch && Check_NNI_Five_Branches(tree)) {
-  }
-  if (verbose) Sorrel_Printf("\n");
+  Optimiz_All_Free_Param(tree, verbose);
+  FinishWithNNI(tree);
 }
 
 }  // namespace sorrel

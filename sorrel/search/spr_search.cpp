@@ -8,7 +8,6 @@
 #include "sorrel/likelihood/parsimony.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/edge_lengths.hpp"
-#include "sorrel/search/five_branches.hpp"
 #include "sorrel/search/nni_search.hpp"
 #include "sorrel/search/parameter_optimisation.hpp"
 #include "sorrel/search/search_trace.hpp"
@@ -95,16 +94,7 @@ void Speed_Spr_Loop(Phylo_Tree& tree) {
     optim.spr_lnL = true;
     RunPhase(tree);
   }
-
-  double before = 0.0;
-  do {
-    before = tree.c_lnL;
-    Simu(tree, 10);
-    Optimiz_All_Free_Param(tree, verbose);
-  } while (std::abs(tree.c_lnL - before) > optim.min_diff_lk_global);
-  while (optim.five_branch && Check_NNI_Five_Branches(tree)) {
-  }
-  if (verbose) Sorrel_Printf("\n");
+  FinishWithNNI(tree);
 }
 
 void Spr_Pars(Phylo_Tree& tree) {
