@@ -27,6 +27,9 @@ struct Parser {
   bool foundFirst = NO;
   bool isFirstMatrixRead = YES;
   bool foundNewLine = NO;
+
+  bool atFileStart = NO;  // no command of the file has been found
+  int position = 0;       // of the last token in its line, from 1
 };
 inline Parser parser;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
@@ -46,9 +49,6 @@ Status IsArgValid(std::string_view value, std::string& validValue);
 
 // Place of a name in a list, ignoring case. ERROR, and -1, when it isn't there.
 Status CheckString(std::span<const std::string> list, std::string_view name, int& index);
-
-// ERROR, with a message, when a character outside comments isn't allowed in commands.
-Status CheckStringValidity(std::string_view text);
 
 std::string WhatVariableExp(int mask);  // names the token types of a mask
 

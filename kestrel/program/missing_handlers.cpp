@@ -892,42 +892,7 @@ Status DoExecute() { return Missing("DoExecute"); }
 
 // language/parser.hpp
 
-Status ParseCommand(const std::string& /*text*/) { return Missing("ParseCommand"); }
-
-Status FindValidCommand(std::string_view /*word*/, int& /*matches*/) {
-  return Missing("FindValidCommand");
-}
-
-Status FindValidParam(std::string_view /*word*/, int& /*matches*/) {
-  return Missing("FindValidParam");
-}
-
-SameResult IsSame(std::string_view /*a*/, std::string_view /*b*/) { Stop("IsSame"); }
-
-Status IsArgValid(std::string_view /*value*/, std::string& /*validValue*/) {
-  return Missing("IsArgValid");
-}
-
-Status CheckString(std::span<const std::string> /*list*/, std::string_view /*name*/,
-                   int& /*index*/) {
-  return Missing("CheckString");
-}
-
-Status CheckStringValidity(std::string_view /*text*/) { return Missing("CheckStringValidity"); }
-
-std::string WhatVariableExp(int /*mask*/) { Stop("WhatVariableExp"); }
-
 // language/tokens.hpp
-
-Status GetToken(std::string& /*token*/, int& /*tokenType*/, const char*& /*cursor*/) {
-  return Missing("GetToken");
-}
-
-int IsWhite(char /*c*/) { Stop("IsWhite"); }
-
-bool IsIn(char /*c*/, const char* /*text*/) { Stop("IsIn"); }
-
-char ChangeCase(char /*c*/) { Stop("ChangeCase"); }
 
 // language/tree_reader.hpp
 
