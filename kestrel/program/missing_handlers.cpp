@@ -707,61 +707,7 @@ bool AreTreesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTreesSame")
 
 // trees/polytomous_edits.hpp
 
-Status PrunePolyTree(PolyTree& /*tree*/) { return Missing("PrunePolyTree"); }
-
-void ResetTipIndices(PolyTree& /*tree*/) { Stop("ResetTipIndices"); }
-
-void ResetIntNodeIndices(PolyTree& /*tree*/) { Stop("ResetIntNodeIndices"); }
-
-void OrderTips(PolyTree& /*tree*/) { Stop("OrderTips"); }
-
-Status MovePolyCalculationRoot(PolyTree& /*tree*/, int /*outgroup*/) {
-  return Missing("MovePolyCalculationRoot");
-}
-
-Status Deroot(PolyTree& /*tree*/) { return Missing("Deroot"); }
-
 // trees/polytomous_tree.hpp
-
-PolyTreePtr AllocatePolyTree(int /*numTaxa*/) { Stop("AllocatePolyTree"); }
-
-void FreePolyTree(PolyTreePtr& /*tree*/) { Stop("FreePolyTree"); }
-
-void ResetPolyTree(PolyTree& /*tree*/) { Stop("ResetPolyTree"); }
-
-void ResetPolyNode(PolyNode& /*node*/) { Stop("ResetPolyNode"); }
-
-void GetPolyDownPass(PolyTree& /*tree*/) { Stop("GetPolyDownPass"); }
-
-void CopyPolyNodes(PolyNode& /*to*/, const PolyNode& /*from*/) { Stop("CopyPolyNodes"); }
-
-void CopyToPolyTreeFromPolyTree(PolyTree& /*to*/, const PolyTree& /*from*/) {
-  Stop("CopyToPolyTreeFromPolyTree");
-}
-
-void AllocatePolyTreePartitions(PolyTree& /*tree*/) { Stop("AllocatePolyTreePartitions"); }
-
-void ResetPolyTreePartitions(PolyTree& /*tree*/) { Stop("ResetPolyTreePartitions"); }
-
-void FreePolyTreePartitions(PolyTree& /*tree*/) { Stop("FreePolyTreePartitions"); }
-
-void GetPolyDepths(PolyTree& /*tree*/) { Stop("GetPolyDepths"); }
-
-void GetPolyAges(PolyTree& /*tree*/) { Stop("GetPolyAges"); }
-
-void AllocatePolyTreeRelClockParams(PolyTree& /*tree*/, int /*nBSets*/, int /*nESets*/) {
-  Stop("AllocatePolyTreeRelClockParams");
-}
-
-void FreePolyTreeRelClockParams(PolyTree& /*tree*/) { Stop("FreePolyTreeRelClockParams"); }
-
-void FreePolyTreePopSizeParams(PolyTree& /*tree*/) { Stop("FreePolyTreePopSizeParams"); }
-
-void AppendRelaxedBranch(int /*a*/, int /*b*/, PolyTree& /*tree*/) { Stop("AppendRelaxedBranch"); }
-
-void SwapRelaxedBranchInfo(int /*a*/, int /*b*/, PolyTree& /*tree*/) {
-  Stop("SwapRelaxedBranchInfo");
-}
 
 // trees/start_trees.hpp
 

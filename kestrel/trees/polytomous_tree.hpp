@@ -23,8 +23,8 @@ void GetPolyAges(PolyTree& tree);
 void AllocatePolyTreeRelClockParams(PolyTree& tree, int nBSets, int nESets);
 void FreePolyTreeRelClockParams(PolyTree& tree);
 void FreePolyTreePopSizeParams(PolyTree& tree);
-// Branch b, which lies above a, joins a with its events and lengths.
-void AppendRelaxedBranch(int a, int b, PolyTree& tree);
-void SwapRelaxedBranchInfo(int a, int b, PolyTree& tree);
+// The lower branch takes over the events and the effective length of the one above it.
+void AppendRelaxedBranch(const PolyNode& upper, const PolyNode& lower, PolyTree& tree);
+void SwapRelaxedBranchInfo(int a, int b, PolyTree& tree);  // of two node indices
 
 }  // namespace kestrel
