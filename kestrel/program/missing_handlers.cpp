@@ -849,7 +849,7 @@ Status ReadTree(std::string_view /*description*/, const TranslateTable& /*table*
 
 // model/amino_acid_matrices.hpp
 
-Status SetAARates() { return Missing("SetAARates"); }
+Status SetAARates() { return NO_ERROR; }
 
 const AaRates& GetAaRates(int /*aaModelId*/) { Stop("GetAaRates"); }
 
@@ -1904,13 +1904,5 @@ Status DoSetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
 Status DoSet() { return Missing("DoSet"); }
 
 // program/start_up.hpp
-
-Status InitializeKestrel() { return Missing("InitializeKestrel"); }
-
-void ReinitializeKestrel() { Stop("ReinitializeKestrel"); }
-
-void GetTimeSeed() { Stop("GetTimeSeed"); }
-
-void PrintHeader() { Stop("PrintHeader"); }
 
 }  // namespace kestrel
