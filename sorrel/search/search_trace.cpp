@@ -3,17 +3,14 @@
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/site_report.hpp"
 #include "sorrel/trees/newick_writer.hpp"
-#include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {
 
 void WriteTrace(Phylo_Tree& tree, bool sites) {
   Run_Options& options = *tree.options;
   if (!options.print_trace) return;
-  const std::vector<double> lengths = BranchLengths(tree);
-  Br_Len_Involving_Invar(tree);
-  Sorrel_Fprintf(options.fp_trace.get(), "[%f]%s\n", tree.c_lnL, Write_Tree(tree).c_str());
-  Restore_Br_Len(lengths, tree);
+  Sorrel_Fprintf(options.fp_trace.get(), "[%f]%s\n", tree.c_lnL,
+                 Write_Tree_Over_All_Sites(tree).c_str());
   if (options.print_site_lnl && sites) Print_Site_Lk(tree, options.fp_lk.get());
 }
 

@@ -1,5 +1,6 @@
 #include "sorrel/trees/newick_reader.hpp"
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 #include <utility>
@@ -207,20 +208,25 @@ std::optional<std::string> NextTreeText(std::FILE* stream) {
   return text;
 }
 
-}  // namespace
+bool IsTip(const Item& item) { return item.members.empty(); }
 
-std::unique_ptr<Phylo_Tree> Read_Tree(std::string_view text) {
+std::vector<Item> ReadItems(std::string_view text) {
   if (text.find(' ') != std::string_view::npos) {
     Warn_And_Exit("\n Err : tree must not contain a ' ' character\n");
   }
   std::vector<Item> items = std::move(NewickText(text).items);
-  int tips = 0;
-  for (const Item& item : items) {
-    if (item.members.size() == 1) RefuseTree("a group has a single member");
-    tips += item.members.empty() ? 1 : 0;
+  if (std::ranges::any_of(items, [](const Item& item) { return item.members.size() == 1; })) {
+    RefuseTree("a group has a single member");
   }
-  if (tips < 3) RefuseTree("it has fewer than three tips");
+  if (std::ranges::count_if(items, IsTip) < 3) RefuseTree("it has fewer than three tips");
+  return items;
+}
 
+}  // namespace
+
+std::unique_ptr<Phylo_Tree> Read_Tree(std::string_view text) {
+  std::vector<Item> items = ReadItems(text);
+  const int tips = static_cast<int>(std::ranges::count_if(items, IsTip));
   std::vector<int> top = Clean_Multifurcation(items[0].members, 3, items);
   if (top.size() == 2) top = Unroot_Tree(top, items);
   std::unique_ptr<Phylo_Tree> tree = Make_Tree(tips);
@@ -233,11 +239,16 @@ std::unique_ptr<Phylo_Tree> Read_Tree_File(std::FILE* stream) {
   return text ? Read_Tree(*text) : nullptr;
 }
 
-int CountTrees(std::FILE* stream) {
-  int count = 0;
-  while (NextTreeText(stream)) ++count;
+std::vector<std::vector<std::string>> TipNamesOfTrees(std::FILE* stream) {
+  std::vector<std::vector<std::string>> trees;
+  while (const std::optional<std::string> text = NextTreeText(stream)) {
+    std::vector<std::string>& names = trees.emplace_back();
+    for (const Item& item : ReadItems(*text)) {
+      if (IsTip(item)) names.emplace_back(item.text);
+    }
+  }
   std::rewind(stream);
-  return count;
+  return trees;
 }
 
 }  // namespace sorrel

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "sorrel/records/tree_records.hpp"
 
@@ -16,7 +17,8 @@ std::unique_ptr<Phylo_Tree> Read_Tree_File(std::FILE* stream);
 // resolved. The run ends when the text isn't a tree of at least three tips.
 std::unique_ptr<Phylo_Tree> Read_Tree(std::string_view text);
 
-// How many trees Read_Tree_File finds from here on. The stream is at its start afterwards.
-int CountTrees(std::FILE* stream);
+// The tip names of every tree that Read_Tree_File would find from here on. The stream is at its
+// start afterwards.
+std::vector<std::vector<std::string>> TipNamesOfTrees(std::FILE* stream);
 
 }  // namespace sorrel

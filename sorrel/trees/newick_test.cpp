@@ -59,7 +59,8 @@ TEST(NewickReaderTest, ReadsTheTreesOfAFileOneByOne) {
   FileStream file(std::tmpfile());
   std::fputs("first: (a, b,\n c);\n\n(a,(d,\tb), c)", file.get());
   std::rewind(file.get());
-  EXPECT_EQ(CountTrees(file.get()), 2);
+  EXPECT_EQ(TipNamesOfTrees(file.get()),
+            (std::vector<std::vector<std::string>>{{"a", "b", "c"}, {"a", "d", "b", "c"}}));
   EXPECT_EQ(Read_Tree_File(file.get())->n_taxa, 3);
   EXPECT_EQ(Read_Tree_File(file.get())->nodes[2].name, "b");
   EXPECT_EQ(Read_Tree_File(file.get()), nullptr);

@@ -4,6 +4,7 @@
 
 #include "common/format.hpp"
 #include "sorrel/base/files.hpp"
+#include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {
 namespace {
@@ -55,6 +56,14 @@ std::string Write_Tree(Phylo_Tree& tree) {
   }
   text.back() = ')';
   return text + ';';
+}
+
+std::string Write_Tree_Over_All_Sites(Phylo_Tree& tree) {
+  const std::vector<double> lengths = BranchLengths(tree);
+  Br_Len_Involving_Invar(tree);
+  std::string text = Write_Tree(tree);
+  Restore_Br_Len(lengths, tree);
+  return text;
 }
 
 void Print_Tree(std::FILE* stream, Phylo_Tree& tree) {

@@ -10,7 +10,10 @@ namespace sorrel {
 // The tree as Newick text, with the supports that the tree asks for.
 std::string Write_Tree(Phylo_Tree& tree);
 
-// Writes that text as a line.
+// The same with lengths over all sites, for a tree that is held without the invariable ones.
+std::string Write_Tree_Over_All_Sites(Phylo_Tree& tree);
+
+// Writes the text of the tree as a line.
 void Print_Tree(std::FILE* stream, Phylo_Tree& tree);
 
 }  // namespace sorrel

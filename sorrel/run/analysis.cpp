@@ -1,0 +1,204 @@
+#include "sorrel/run/analysis.hpp"
+
+#include <algorithm>
+#include <ctime>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "sorrel/alignment/phylip_reader.hpp"
+#include "sorrel/alignment/site_patterns.hpp"
+#include "sorrel/base/console.hpp"
+#include "sorrel/base/random.hpp"
+#include "sorrel/likelihood/parsimony.hpp"
+#include "sorrel/likelihood/site_report.hpp"
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/models/model_setup.hpp"
+#include "sorrel/run/bootstrap.hpp"
+#include "sorrel/run/starting_tree.hpp"
+#include "sorrel/run/statistics_file.hpp"
+#include "sorrel/run/tree_search.hpp"
+#include "sorrel/search/spr_search.hpp"
+#include "sorrel/search/tree_preparation.hpp"
+#include "sorrel/trees/newick_reader.hpp"
+#include "sorrel/trees/newick_writer.hpp"
+#include "sorrel/trees/progress.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+
+namespace sorrel {
+namespace {
+
+class Analysis_Run {
+ public:
+  explicit Analysis_Run(Run_Options& options)
+      : options_(options), model_(*options.model), optim_(options.model->optim) {}
+
+  void Run() {
+    SeedRandom(options_.r_seed >= 0 ? options_.r_seed : static_cast<int>(std::time(nullptr)));
+    Make_Model_Complete(model_);
+    CountUserTrees();
+    for (int set = 0; set < options_.n_data_sets; ++set) {
+      if (!AnalyseDataSet(set)) {
+        ReportMissingDataSets(set);
+        break;
+      }
+    }
+    if (optim_.n_rand_starts > 1) {
+      Sorrel_Printf("\n\n. Best log likelihood : %f\n", best_->lnL);
+    }
+    CloseFiles();
+    Print_Time_Info(startTime_, std::time(nullptr));
+  }
+
+ private:
+  // The most likely tree of a data set, with the model that it was found with.
+  struct Best_Tree {
+    std::string text;
+    double lnL;
+    std::unique_ptr<Subst_Model> model;
+    bool hasSupports = false;
+  };
+
+  void CountUserTrees() {
+    if (options_.start_tree != kStartUserTree) return;
+    userTips_ = TipNamesOfTrees(options_.fp_user_tree.get());
+    options_.n_trees = static_cast<int>(userTips_.size());
+    if (options_.n_trees == 0) Exit("\n. Input tree not found...\n");
+    if (model_.n_boot >= 2 && options_.n_trees >= 2) {
+      Warn_And_Exit("\n. Bootstrap option is not allowed with multiple input trees !\n");
+    }
+    if (options_.n_data_sets > 1 && options_.n_trees > 1) {
+      options_.n_data_sets = options_.n_trees = std::min(options_.n_data_sets, options_.n_trees);
+    }
+  }
+
+  void ReportMissingDataSets(int found) const {
+    if (found == 0) Warn_And_Exit("\n. Err: the sequence file holds no alignment\n");
+    Sorrel_Printf("\n. WARNING: the sequence file holds only %d of %d data sets\n", found,
+                  options_.n_data_sets);
+  }
+
+  // False when the file has no further data set.
+  bool AnalyseDataSet(int set) {
+    const std::optional<std::vector<Seq_Record>> sequences = Get_Seq(options_);
+    if (!sequences) return false;
+    if (options_.n_data_sets > 1) Sorrel_Printf("\n. Data set [#%d]\n", set + 1);
+    if (!options_.quiet) Sorrel_Printf("\n. Compressing sequences...\n");
+    data_ = Compact_Seq(*sequences, options_);
+    Check_Ambiguities(*data_, model_.alphabet);
+    best_.reset();
+
+    // Several data sets have one user tree each; one data set is analysed with all of them.
+    const bool oneTree = options_.n_data_sets > 1 || options_.n_trees == 1;
+    const int first = oneTree && options_.n_trees > 1 ? set : 0;
+    const int last = oneTree ? first : options_.n_trees - 1;
+    for (int tree = first; tree <= last && !userTips_.empty(); ++tree) {
+      Order_Tree_CSeq(userTips_[tree], *data_);  // refuses a tree of other taxa before any search
+    }
+    for (int tree = first; tree <= last; ++tree) RunPass(set, tree);
+    return true;
+  }
+
+  void RunPass(int set, int userTree) {
+    if (!optim_.rand_start) optim_.n_rand_starts = 1;
+    const int starts = optim_.n_rand_starts;
+    if (optim_.rand_start) {
+      for (int start = 0; start < starts; ++start) {
+        if (optim_.topo_search != kSearchNNI && !options_.quiet) {
+          Sorrel_Printf("\n. [Random start %3d/%3d]\n", start + 1, starts);
+        }
+        RunStart(set, start);
+      }
+      optim_.rand_start = false;  // one more start, from the tree itself
+    }
+    RunStart(set, starts > 1 ? starts - 1 : userTree);
+    AddSupports();
+    WriteBestTree();
+  }
+
+  // `number` is what the statistics file counts the start as.
+  void RunStart(int set, int number) {
+    Init_Model(*data_, model_);
+    std::unique_ptr<Phylo_Tree> tree = options_.start_tree == kStartUserTree
+                                           ? Read_User_Tree(*data_, model_, options_, false)
+                                           : Dist_And_BioNJ(*data_, model_, options_.quiet);
+    startTime_ = tree->t_beg = std::time(nullptr);
+    tree->model = &model_;
+    tree->options = &options_;
+    tree->data = data_.get();
+    Prepare_Tree_For_Lk(*tree);
+    if (!std::exchange(memoryChecked_, true)) Check_Memory_Amount(*tree);
+    if (tree->has_branch_lengths && optim_.opt_bl && !optim_.rand_start) TryDistanceLengths(*tree);
+    if (options_.start_tree == kStartParsimony) Spr_Pars(*tree);
+    Sorrel_Printf("\n. %s", Write_Tree_Over_All_Sites(*tree).c_str());
+    ImproveTree(*tree);
+    FinishStart(*tree, set, number);
+  }
+
+  void FinishStart(Phylo_Tree& tree, int set, int number) {
+    tree.both_sides = true;
+    Lk(tree);
+    Pars(tree);
+    Sorrel_Printf("\n. Log likelihood of the current tree: %f.\n", tree.c_lnL);
+    if (options_.print_site_lnl) Print_Site_Lk(tree, options_.fp_lk.get());
+    Br_Len_Involving_Invar(tree);
+    Get_Tree_Size(tree);
+    if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.get(), tree);
+    if (!best_ || tree.c_lnL > best_->lnL) {
+      best_ = Best_Tree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
+    }
+    Print_Fp_Out(options_.fp_stats.get(), tree.t_beg, std::time(nullptr), tree, set + 1, number);
+  }
+
+  void AddSupports() {
+    if (best_->hasSupports) return;  // an earlier pass found the same tree
+    const auto add = [this](const char* message, const auto& addTo) {
+      if (!options_.quiet) Sorrel_Printf("%s", message);
+      best_->text = addTo(best_->text, *data_, *best_->model, options_);
+      best_->hasSupports = true;
+    };
+    if (model_.n_boot > 0) {
+      add("\n. Launch bootstrap analysis on the most likely tree...\n", Bootstrap_From_String);
+    } else if (options_.alrt_kind != kNoSupport) {
+      add("\n. Compute aLRT branch supports on the most likely tree...\n", aLRT_From_String);
+    }
+  }
+
+  // With one data set the file holds the best tree so far and nothing else, unless it is appended
+  // to.
+  void WriteBestTree() {
+    if (!options_.quiet) {
+      Sorrel_Printf("\n. Printing the most likely tree in file '%s'...\n",
+                    Basename(options_.tree_file_name).c_str());
+    }
+    if (options_.n_data_sets == 1 && options_.tree_open_mode != kOpenToAppend) {
+      CloseOutput(options_.fp_tree);
+      options_.fp_tree = Openfile(options_.tree_file_name, kOpenToWrite);
+    }
+    Sorrel_Fprintf(options_.fp_tree.get(), "%s\n", best_->text.c_str());
+  }
+
+  void CloseFiles() {
+    for (FileStream* const stream :
+         {&options_.fp_lk, &options_.fp_tree, &options_.fp_trees, &options_.fp_stats,
+          &options_.fp_trace, &options_.fp_boot_trees, &options_.fp_boot_stats}) {
+      CloseOutput(*stream);
+    }
+  }
+
+  Run_Options& options_;
+  Subst_Model& model_;
+  Optim_Settings& optim_;
+  std::vector<std::vector<std::string>> userTips_;
+  std::unique_ptr<Compressed_Align> data_;
+  std::optional<Best_Tree> best_;
+  std::time_t startTime_ = std::time(nullptr);
+  bool memoryChecked_ = false;
+};
+
+}  // namespace
+
+void AnalyseDataSets(Run_Options& options) { Analysis_Run(options).Run(); }
+
+}  // namespace sorrel

@@ -1,0 +1,144 @@
+#include "sorrel/run/bootstrap.hpp"
+
+#include <algorithm>
+#include <utility>
+
+#include "sorrel/alignment/site_patterns.hpp"
+#include "sorrel/base/console.hpp"
+#include "sorrel/base/random.hpp"
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/models/model_setup.hpp"
+#include "sorrel/run/starting_tree.hpp"
+#include "sorrel/run/statistics_file.hpp"
+#include "sorrel/run/tree_search.hpp"
+#include "sorrel/search/branch_supports.hpp"
+#include "sorrel/search/tree_preparation.hpp"
+#include "sorrel/trees/bipartitions.hpp"
+#include "sorrel/trees/newick_reader.hpp"
+#include "sorrel/trees/newick_writer.hpp"
+
+namespace sorrel {
+namespace {
+
+// Keeps the files of the main analysis free of what the replicates do.
+class PausedReports {
+ public:
+  explicit PausedReports(Run_Options& options)
+      : options_(options),
+        trace_(std::exchange(options.print_trace, false)),
+        sites_(std::exchange(options.print_site_lnl, false)) {}
+  PausedReports(const PausedReports&) = delete;
+  PausedReports& operator=(const PausedReports&) = delete;
+  ~PausedReports() {
+    options_.print_trace = trace_;
+    options_.print_site_lnl = sites_;
+  }
+
+ private:
+  Run_Options& options_;
+  bool trace_;
+  bool sites_;
+};
+
+void Attach(Phylo_Tree& tree, Compressed_Align& data, Subst_Model& model, Run_Options& options) {
+  tree.data = &data;
+  tree.model = &model;
+  tree.options = &options;
+}
+
+std::unique_ptr<Phylo_Tree> PreparedTree(const std::string& newick, Compressed_Align& data,
+                                         Subst_Model& model, Run_Options& options) {
+  std::unique_ptr<Phylo_Tree> tree = Read_Tree(newick.substr(0, newick.find(';')));
+  Attach(*tree, data, model, options);
+  Prepare_Tree_For_Lk(*tree);
+  return tree;
+}
+
+void ShuffleSequences(Compressed_Align& data) {
+  for (Seq_Record& sequence : data.seqs) {
+    std::swap(sequence, data.seqs[RandomIndex(data.n_taxa)]);
+  }
+}
+
+// Analyses one resampled alignment like the original and counts the edges that both trees have.
+void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, int replicate) {
+  Run_Options& options = *tree.options;
+  const std::unique_ptr<Compressed_Align> data = ResampleSites(*tree.data);
+  (mainModel.alphabet == kNucleotides ? Get_Base_Freqs : Get_AA_Freqs)(*data);
+  if (options.random_boot) ShuffleSequences(*data);
+  const std::unique_ptr<Subst_Model> model = Copy_Model(mainModel);
+  model->optim.print = false;
+  Init_Model(*data, *model);
+
+  std::unique_ptr<Phylo_Tree> bootTree = options.start_tree == kStartUserTree
+                                             ? Read_User_Tree(*data, *model, options, true)
+                                             : Dist_And_BioNJ(*data, *model, true);
+  Attach(*bootTree, *data, *model, options);
+  Prepare_Tree_For_Lk(*bootTree);
+  if (model->optim.topo_search == kSearchBest) model->optim.topo_search = kSearchSPR;
+  ImproveTree(*bootTree);
+  Compare_Bip(tree, *bootTree);
+  if (!options.print_boot_trees) return;
+  Sorrel_Fprintf(options.fp_boot_trees.get(), "%s\n", Write_Tree_Over_All_Sites(*bootTree).c_str());
+  Print_Fp_Out_Lines(options.fp_boot_stats.get(), *bootTree, replicate);
+}
+
+void Bootstrap(Phylo_Tree& tree) {
+  constexpr int kDotsInALine = 20;
+  const int replicates = tree.model->n_boot;
+  const PausedReports paused(*tree.options);
+  tree.print_boot_val = true;
+  Sorrel_Printf("\n\n. Non parametric bootstrap analysis \n\n");
+  Sorrel_Printf("  [");
+  for (int replicate = 1; replicate <= replicates; ++replicate) {
+    RunReplicate(tree, *tree.model, replicate);
+    Sorrel_Printf(".");
+    if (replicate % kDotsInALine != 0) continue;
+    Sorrel_Printf("] %4d/%4d\n  ", replicate, replicates);
+    if (replicate < replicates) Sorrel_Printf("[");
+  }
+  if (replicates % kDotsInALine != 0) Sorrel_Printf("] %4d/%4d\n ", replicates, replicates);
+  tree.topo_locked = true;
+}
+
+}  // namespace
+
+// Patterns that aren't drawn are left out.
+std::unique_ptr<Compressed_Align> ResampleSites(const Compressed_Align& data) {
+  std::vector<int> weights(data.n_patterns);
+  for (int site = 0; site < data.init_len; ++site) {
+    ++weights[data.site_to_pattern[Rand_Int(0, data.init_len - 1)]];
+  }
+  std::vector<std::string> names;
+  for (const Seq_Record& sequence : data.seqs) names.push_back(sequence.name);
+  const int drawn = data.n_patterns - static_cast<int>(std::ranges::count(weights, 0));
+  std::unique_ptr<Compressed_Align> sample = Make_Cseq(drawn, data.init_len, names);
+  int next = 0;
+  for (int pattern = 0; pattern < data.n_patterns; ++pattern) {
+    if (weights[pattern] == 0) continue;
+    for (int taxon = 0; taxon < data.n_taxa; ++taxon) {
+      sample->seqs[taxon].state[next] = data.seqs[taxon].state[pattern];
+    }
+    sample->invar[next] = data.invar[pattern];
+    sample->wght[next] = weights[pattern];
+    sample->site_to_pattern.insert(sample->site_to_pattern.end(), weights[pattern], next);
+    ++next;
+  }
+  return sample;
+}
+
+std::string Bootstrap_From_String(const std::string& newick, Compressed_Align& data,
+                                  Subst_Model& model, Run_Options& options) {
+  const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
+  Bootstrap(*tree);
+  return Write_Tree_Over_All_Sites(*tree);
+}
+
+std::string aLRT_From_String(const std::string& newick, Compressed_Align& data, Subst_Model& model,
+                             Run_Options& options) {
+  const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
+  aLRT(*tree);
+  return Write_Tree_Over_All_Sites(*tree);
+}
+
+}  // namespace sorrel

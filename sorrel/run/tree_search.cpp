@@ -1,0 +1,80 @@
+#include "sorrel/run/tree_search.hpp"
+
+#include <cmath>
+
+#include "sorrel/base/console.hpp"
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/search/nni_search.hpp"
+#include "sorrel/search/parameter_optimisation.hpp"
+#include "sorrel/search/spr_search.hpp"
+#include "sorrel/trees/tree_building.hpp"
+
+namespace sorrel {
+namespace {
+
+constexpr int kMaxRounds = 100;
+
+// A topology with its lengths, its model and the log-likelihood that it had.
+class Snapshot {
+ public:
+  explicit Snapshot(Phylo_Tree& tree)
+      : tree_(Make_Tree(tree.n_taxa)), model_(Copy_Model(*tree.model)), lnL_(tree.c_lnL) {
+    Copy_Tree(tree, *tree_);
+  }
+  double LnL() const { return lnL_; }
+
+  void RestoreTo(Phylo_Tree& tree) const {
+    Copy_Tree(*tree_, tree);
+    Record_Model(*model_, *tree.model);
+    Lk(tree);
+    if (std::abs(tree.c_lnL - lnL_) > tree.model->optim.min_diff_lk_local) {
+      Sorrel_Printf("\n. best_lnL = %f, c_lnL = %f", lnL_, tree.c_lnL);
+      InternalError("utilities", __LINE__);
+    }
+  }
+
+ private:
+  std::unique_ptr<Phylo_Tree> tree_;
+  std::unique_ptr<Subst_Model> model_;
+  double lnL_;
+};
+
+}  // namespace
+
+void Best_Of_NNI_And_SPR(Phylo_Tree& tree) {
+  const Optim_Settings& optim = tree.model->optim;
+  if (optim.rand_start) {  // interchanges can't mend a random tree
+    Speed_Spr_Loop(tree);
+    return;
+  }
+  Lk(tree);
+  const Snapshot start(tree);
+  Simu_Loop(tree);
+  const Snapshot byInterchanges(tree);
+  start.RestoreTo(tree);
+  Speed_Spr_Loop(tree);
+  const Snapshot byRegrafts(tree);
+  (byInterchanges.LnL() < byRegrafts.LnL() ? byRegrafts : byInterchanges).RestoreTo(tree);
+  if (!optim.print) return;
+  Sorrel_Printf("\n\n. Log likelihood obtained after NNI moves : %f", byInterchanges.LnL());
+  Sorrel_Printf("\n. Log likelihood obtained after SPR moves : %f", byRegrafts.LnL());
+}
+
+void ImproveTree(Phylo_Tree& tree) {
+  const Optim_Settings& optim = tree.model->optim;
+  if (!optim.opt_topo) {
+    if (optim.opt_free_param || optim.opt_bl) {
+      Round_Optimize(tree, kMaxRounds);
+    } else {
+      Lk(tree);
+    }
+  } else if (optim.topo_search == kSearchNNI) {
+    Simu_Loop(tree);
+  } else if (optim.topo_search == kSearchSPR) {
+    Speed_Spr_Loop(tree);
+  } else {
+    Best_Of_NNI_And_SPR(tree);
+  }
+}
+
+}  // namespace sorrel
