@@ -50,9 +50,14 @@ inline bool AreCloseLengths(double first, double second) {
   return std::abs(first - second) <= 0.05 * std::max(first, second) + 1e-6;
 }
 
-// Walks downhill from a and b until the function rises again.
-template <class Function>
-Bracket BracketMinimum(double a, double b, const Function& f) {
+struct NoReport {
+  void operator()(double /*fb*/, double /*fc*/) const {}
+};
+
+// Walks downhill from a and b until the function rises again. `report` gets the last two values
+// before each step.
+template <class Function, class Report = NoReport>
+Bracket BracketMinimum(double a, double b, const Function& f, const Report& report = {}) {
   constexpr double kGolden = 1.618034;
   constexpr double kFarthest = 100.0;
   constexpr double kTiny = 1e-20;
@@ -67,6 +72,7 @@ Bracket BracketMinimum(double a, double b, const Function& f) {
   double c = b + kGolden * (b - a);
   double fc = f(c);
   for (int pass = 0; fb > fc && pass < kMaxPasses; ++pass) {
+    report(fb, fc);
     const double r = (b - a) * (fb - fc);
     const double q = (b - c) * (fb - fa);
     const double size = std::max(std::abs(q - r), kTiny);
