@@ -9,8 +9,8 @@
 #include "seqtools/Vexil_SRC/column_sweep.hpp"
 #include "seqtools/Vexil_SRC/iupac_code.hpp"
 #include "seqtools/Vexil_SRC/letter_case.hpp"
-#include "seqtools/Vexil_SRC/messages.hpp"
 #include "seqtools/Vexil_SRC/unique_id.hpp"
+#include "seqtools/Vexil_SRC/warning.hpp"
 
 namespace vexil {
 namespace {

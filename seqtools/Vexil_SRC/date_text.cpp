@@ -1,5 +1,6 @@
 #include "seqtools/Vexil_SRC/date_text.hpp"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cstdio>
