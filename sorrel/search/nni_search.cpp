@@ -10,6 +10,7 @@
 #include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/five_branches.hpp"
 #include "sorrel/search/nni_evaluation.hpp"
+#include "sorrel/search/nni_selection.hpp"
 #include "sorrel/search/parameter_optimisation.hpp"
 #include "sorrel/search/search_trace.hpp"
 #include "sorrel/trees/directions.hpp"
@@ -24,41 +25,6 @@ constexpr const char* kUnit = "simu";
 constexpr double kStep = 0.75;  // share of the candidates, and of the way to the best lengths
 
 using Edges = std::vector<Phylo_Edge*>;
-
-// Whether no internal edge next to `b` promises more. One that promises the same steps back for
-// good, so that at most one of the two is chosen.
-bool IsBestOfItsNeighbours(const Phylo_Edge& b) {
-  constexpr double kTie = 1e-10;
-  double best = b.nni.score;
-  for (Phylo_Node* const end : {b.rght, b.left}) {
-    for (Phylo_Edge* const next : end->b) {
-      if (next == &b || next->rght->is_tip) continue;
-      double& score = next->nni.score;
-      if (std::abs(score - best) < kTie) score = best + 1.0;
-      best = std::min(best, score);
-    }
-  }
-  return best >= b.nni.score;
-}
-
-Edges Select_Edges_To_Swap(Phylo_Tree& tree) {
-  Edges selected;
-  for (Phylo_Edge& edge : tree.edges) {
-    if (edge.rght->is_tip || edge.nni.score >= -tree.model->optim.min_diff_lk_move) continue;
-    if (IsBestOfItsNeighbours(edge)) selected.push_back(&edge);
-  }
-  return selected;
-}
-
-// Exchanges the two subtrees of an edge's best swap, or puts them back. Other swaps may have put
-// other nodes between, so the direction table tells where the subtrees are.
-void ExchangeSubtrees(const Phylo_Edge& edge, Phylo_Tree& tree) {
-  const Nni_Record& record = edge.nni;
-  Phylo_Node* const left = record.swap_node_v2;
-  Phylo_Node* const rght = record.swap_node_v3;
-  Swap(left->v[tree.dir_table.Slot(left->num, record.swap_node_v1->num)], left, rght,
-       rght->v[tree.dir_table.Slot(rght->num, record.swap_node_v4->num)], tree);
-}
 
 void ApplySwaps(const Edges& edges, int count, Phylo_Tree& tree) {
   for (int i = 0; i < count; ++i) {
