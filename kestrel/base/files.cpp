@@ -41,6 +41,16 @@ File OpenBinaryFileR(const std::string& name) { return Reported(Open(name, "rb")
 File TestOpenTextFileR(const std::string& name) { return Open(name, "r"); }
 File OpenTextFileRQuait(const std::string& name) { return Open(name, "r"); }
 
+Status CheckNameLength(const std::string& name, const char* what) {
+  constexpr int kLongestName = 99;
+  const int length = static_cast<int>(name.size());
+  if (length <= kLongestName) return NO_ERROR;
+  PrintMessage("Maximum allowed length of %s is %d characters. The given name:\n", what,
+               kLongestName);
+  PrintMessage("   '%s'\n", name.c_str());
+  return Refuse("has %d characters.\n", length);
+}
+
 int SafeFclose(File& file) {
   if (!file) return EOF;
   const bool failed = std::ferror(file.get()) != 0;

@@ -15,6 +15,10 @@ File OpenBinaryFileR(const std::string& name);     // for reading; a failure is 
 File TestOpenTextFileR(const std::string& name);   // for reading, without a message
 File OpenTextFileRQuait(const std::string& name);  // the same
 
+// Names that users give have up to 99 characters. ERROR, after a message that calls the name
+// `what`, when this one is longer.
+Status CheckNameLength(const std::string& name, const char* what = "file name");
+
 // Closes the file, if there is one. 0, or EOF when there was none or not everything was written.
 int SafeFclose(File& file);
 

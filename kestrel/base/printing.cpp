@@ -3,6 +3,8 @@
 #include <cstdarg>
 #include <optional>
 
+#include <unistd.h>
+
 #include "common/format.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/processes.hpp"
@@ -77,6 +79,8 @@ std::string KsPrintNum(double x) {
 }
 
 void AddToPrintString(std::string_view text) { printString += text; }
+
+bool IsAtTerminal() { return isatty(STDIN_FILENO) != 0; }
 
 bool WantTo(const char* question) {
   PrintMessage("%s? (yes/no): ", question);

@@ -29,6 +29,8 @@ std::string KsPrintNum(double x);
 inline std::string printString;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 void AddToPrintString(std::string_view text);
 
+bool IsAtTerminal();  // whether somebody types the input
+
 // Asks a yes-or-no question at the terminal; whatever can't be understood is a no. Process 0 only.
 bool WantTo(const char* question);
 

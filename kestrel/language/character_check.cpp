@@ -73,7 +73,7 @@ Status CheckStringValidity(std::string_view text) {
   const std::size_t unknown = FindUnknown(text);
   if (unknown == std::string_view::npos) return NO_ERROR;
   parser.position = static_cast<int>(unknown) + 1;
-  if (parser.commandPtr == nullptr) return ERROR;
+  if (parser.commandPtr == nullptr && !parser.atFileStart) return ERROR;
   const char c = text[unknown];
   PrintMessage("Unknown character \"%c\" (ASCII code %d)\n", c, static_cast<signed char>(c));
   if (parser.atFileStart) {

@@ -10,6 +10,7 @@ namespace kestrel {
 // The files being executed and the NEXUS block that is open.
 struct Execution {
   std::string inputFileName;  // names of output files follow it
+  std::string nextFileName;   // given to the execute command, which hasn't ended yet
   int numOpenExeFiles = 0;
   bool inDataBlock = NO;
   bool inCharactersBlock = NO;
@@ -20,7 +21,12 @@ struct Execution {
 };
 inline Execution execution;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
+// The execute command.
 Status DoExecuteParm(std::string_view parmName, const std::string& tkn);
 Status DoExecute();
+
+// Runs the commands of a file, up to the first error on any process. Blocks that the file leaves
+// open end with it, and a calling file goes on in its own.
+Status ExecuteFile(const std::string& name);
 
 }  // namespace kestrel

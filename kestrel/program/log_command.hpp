@@ -11,4 +11,6 @@ namespace kestrel {
 Status DoLogParm(std::string_view parmName, const std::string& tkn);
 Status DoLog();
 
+Status CloseLog();  // ERROR, after a message, when the log file isn't complete
+
 }  // namespace kestrel

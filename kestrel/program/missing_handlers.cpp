@@ -506,7 +506,7 @@ Status AllocMatrix() { return Missing("AllocMatrix"); }
 
 void FreeCharacters() { Stop("FreeCharacters"); }
 
-void FreeMatrix() { Stop("FreeMatrix"); }
+void FreeMatrix() {}
 
 void ResetCharacterFlags() { Stop("ResetCharacterFlags"); }
 
@@ -829,12 +829,6 @@ void PrintPolyNodes(const PolyTree& /*tree*/) { Stop("PrintPolyNodes"); }
 void ShowPolyNodes(const PolyTree& /*tree*/) { Stop("ShowPolyNodes"); }
 
 // language/file_execution.hpp
-
-Status DoExecuteParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoExecuteParm");
-}
-
-Status DoExecute() { return Missing("DoExecute"); }
 
 // language/parser.hpp
 
@@ -1771,16 +1765,6 @@ Status DoMatrix() { return Missing("DoMatrix"); }
 
 // data/nexus_blocks.hpp
 
-Status DoNexusParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoNexusParm");
-}
-
-Status DoBeginParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoBeginParm");
-}
-
-Status DoEndBlock() { return Missing("DoEndBlock"); }
-
 // data/outgroup_command.hpp
 
 Status DoOutgroupParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
@@ -1881,27 +1865,11 @@ Status DoManual() { return Missing("DoManual"); }
 
 // program/log_command.hpp
 
-Status DoLogParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoLogParm");
-}
-
-Status DoLog() { return Missing("DoLog"); }
-
 // program/prompt_loop.hpp
-
-int CommandLine(int /*argc*/, char** /*argv*/) { Stop("CommandLine"); }
 
 // program/quit_command.hpp
 
-Status DoQuit() { return Missing("DoQuit"); }
-
 // program/set_command.hpp
-
-Status DoSetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoSetParm");
-}
-
-Status DoSet() { return Missing("DoSet"); }
 
 // program/start_up.hpp
 

@@ -1,0 +1,40 @@
+#include "kestrel/program/quit_command.hpp"
+
+#include <string>
+#include <tuple>
+
+#include "kestrel/base/files.hpp"
+#include "kestrel/base/memory.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
+#include "kestrel/base/settings.hpp"
+#include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/program/log_command.hpp"
+#include "kestrel/records/characters.hpp"
+
+namespace kestrel {
+namespace {
+
+void WarnOfHeldMemory(int flag) {
+  KestrelPrint("   WARNING: Memory (%d) has not been freed\n", flag);
+  if (settings.mode != INTERACTIVE || settings.quitOnError) return;
+  PrintMessage("Hit return key to continue  ");
+  std::string answer;
+  // The next line of a script is a command, not an answer.
+  if (IsRoot() && IsAtTerminal() && !ReadLine(stdin, answer)) KestrelPrint("\n");
+}
+
+}  // namespace
+
+Status DoQuit() {
+  FreeModel();
+  FreeMatrix();
+  std::ignore = CloseLog();  // it has said what is wrong
+  for (int flag = 0; flag < static_cast<int>(memAllocs.size()); ++flag) {
+    if (memAllocs[flag]) WarnOfHeldMemory(flag);
+  }
+  KestrelPrint("   Quitting program\n\n");
+  return QUIT_REQUESTED;
+}
+
+}  // namespace kestrel
