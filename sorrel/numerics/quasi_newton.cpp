@@ -22,6 +22,16 @@ double RelativeSize(std::span<const double> change, std::span<const double> plac
   return largest;
 }
 
+// Whether the gradient is 0 for all that matters, relative to the point and the value there.
+bool IsFlat(std::span<const double> gradient, std::span<const double> p, double value,
+            double tolerance) {
+  double largest = 0.0;
+  for (std::size_t i = 0; i < p.size(); ++i) {
+    largest = std::max(largest, std::abs(gradient[i]) * std::max(std::abs(p[i]), 1.0));
+  }
+  return largest / std::max(value, 1.0) < tolerance;
+}
+
 // One trial of a line search.
 struct Step {
   double fraction;
@@ -137,6 +147,11 @@ bool BFGS(std::span<double> p, double gtol, double step, const Objective& func) 
     inverse[i][i] = 1.0;
     direction[i] = -gradient[i];
   }
+  if (IsFlat(gradient, p, value, gtol)) {
+    // Where a function doesn't change at all, other searches may still find a way.
+    func();
+    return SquareSum(gradient) > 0.0;
+  }
   const double maxLength = 100.0 * std::max(std::sqrt(SquareSum(p)), static_cast<double>(n));
 
   for (int iteration = 0; iteration < kMaxIterations; ++iteration) {
@@ -151,15 +166,11 @@ bool BFGS(std::span<double> p, double gtol, double step, const Objective& func) 
 
     std::vector<double> gradientChange = gradient;
     Num_Derivative_Several_Param(p, step, func, gradient);
-    double largest = 0.0;
-    for (std::size_t i = 0; i < n; ++i) {
-      largest = std::max(largest, std::abs(gradient[i]) * std::max(std::abs(p[i]), 1.0));
-      gradientChange[i] = gradient[i] - gradientChange[i];
-    }
-    if (largest / std::max(value, 1.0) < gtol) {
+    if (IsFlat(gradient, p, value, gtol)) {
       func();
       return true;
     }
+    for (std::size_t i = 0; i < n; ++i) gradientChange[i] = gradient[i] - gradientChange[i];
 
     UpdateInverseHessian(inverse, move, gradientChange);
     for (std::size_t i = 0; i < n; ++i) {

@@ -41,6 +41,7 @@ class Ridge {
  public:
   Ridge(const Point& first, const Point& second, Phylo_Tree& tree)
       : tree_(tree),
+        setPinvar_(tree),
         slope_((second.pinvar - first.pinvar) / (second.alpha - first.alpha)),
         intercept_(second.pinvar - slope_ * second.alpha),
         best_(second) {}
@@ -52,7 +53,7 @@ class Ridge {
   double At(double alpha) {
     const double pinvar = slope_ * alpha + intercept_;
     tree_.model->alpha = alpha;
-    SetPinvar(tree_, pinvar >= 1.0 ? 0.9 : pinvar <= 0.0 ? 0.001 : pinvar);
+    setPinvar_(pinvar >= 1.0 ? 0.9 : pinvar <= 0.0 ? 0.001 : pinvar);
     OptimiseLengths(tree_);
     if (tree_.c_lnL > best_.lnL) best_ = CurrentPoint(tree_);
     return tree_.c_lnL;
@@ -60,6 +61,7 @@ class Ridge {
 
  private:
   Phylo_Tree& tree_;
+  Pinvar_Setter setPinvar_;
   double slope_;
   double intercept_;
   Point best_;

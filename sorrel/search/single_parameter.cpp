@@ -29,7 +29,9 @@ void OptimiseValue(Phylo_Tree& tree, double start, double lower, double upper, d
     return -tree.c_lnL;
   };
 
-  BrentSearch search(BracketWithin(lower, std::clamp(start, lower, upper), upper, objective), tol);
+  // A value that another method or the user has set may lie outside the usual bounds.
+  BrentSearch search(
+      BracketWithin(std::min(lower, start), start, std::max(upper, start), objective), tol);
   settled = false;
   for (int trial = 0; trial < optim.brent_it_max && !settled && !search.Settled(); ++trial) {
     const double u = search.NextTrial();
@@ -50,16 +52,23 @@ void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double l
   OptimiseValue(tree, parameter, lower, upper, tol, [&](double value) { parameter = value; });
 }
 
-void SetPinvar(Phylo_Tree& tree, double pinvar) {
-  const double factor = (1.0 - tree.model->pinvar) / (1.0 - pinvar);
-  tree.model->pinvar = pinvar;
+Pinvar_Setter::Pinvar_Setter(Phylo_Tree& tree) : tree_(tree) {
   if (tree.model->optim.opt_bl) return;
-  for (Phylo_Edge& edge : tree.edges) edge.len *= factor;
+  for (const Phylo_Edge& edge : tree.edges) {
+    lengths_.push_back(edge.len * (1.0 - tree.model->pinvar));
+  }
+}
+
+void Pinvar_Setter::operator()(double pinvar) const {
+  tree_.model->pinvar = pinvar;
+  for (std::size_t i = 0; i < lengths_.size(); ++i) {
+    tree_.edges[i].len = lengths_[i] / (1.0 - pinvar);
+  }
 }
 
 void OptimisePinvar(Phylo_Tree& tree) {
   OptimiseValue(tree, tree.model->pinvar, 1e-4, 0.9999, tree.model->optim.min_diff_lk_global,
-                [&](double value) { SetPinvar(tree, value); });
+                Pinvar_Setter(tree));
 }
 
 }  // namespace sorrel

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "sorrel/records/tree_records.hpp"
 
 namespace sorrel {
@@ -13,6 +15,14 @@ void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double l
 void OptimisePinvar(Phylo_Tree& tree);
 
 // Changes that proportion. Lengths that aren't optimised stay the same over all sites.
-void SetPinvar(Phylo_Tree& tree, double pinvar);
+class Pinvar_Setter {
+ public:
+  explicit Pinvar_Setter(Phylo_Tree& tree);
+  void operator()(double pinvar) const;
+
+ private:
+  Phylo_Tree& tree_;
+  std::vector<double> lengths_;  // over all sites; none when lengths are optimised
+};
 
 }  // namespace sorrel
