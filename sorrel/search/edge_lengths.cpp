@@ -12,13 +12,15 @@
 namespace sorrel {
 namespace {
 
-// Where the log-likelihood has its maximum if it is a log(t) - b t, which fits it well for lengths
-// of any size.
+// Where the log-likelihood has its maximum if it goes on as it does at this length: like
+// a log(t) - b t, or like a parabola where the length hardly matters yet.
 double PredictedOptimum(double length, const Edge_Slope& slope) {
   constexpr double kFactor = 5.0;  // where the curve bends the wrong way
+  constexpr double kShort = 0.01;
   const double bend = slope.second * length + slope.first;
   if (slope.second < 0.0 && bend < 0.0) return slope.second * length * length / bend;
-  return slope.first > 0.0 ? length * kFactor : length / kFactor;
+  if (slope.second < 0.0) return length - slope.first / slope.second;
+  return slope.first > 0.0 ? std::max(length * kFactor, kShort) : length / kFactor;
 }
 
 // A bound of the lengths among which the maximum lies.

@@ -1,0 +1,71 @@
+#include "sorrel/search/parameter_optimisation.hpp"
+
+#include <gtest/gtest.h>
+
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/testing/simulated_data.hpp"
+
+namespace sorrel {
+namespace {
+
+struct ModelChoice {
+  Model_Code code;
+  bool pinvar;
+  bool freqs;
+};
+class RoundOptimizeTest : public testing::TestWithParam<ModelChoice> {};
+
+// Wherever lengths and parameters begin, they end at the same log-likelihood.
+TEST_P(RoundOptimizeTest, EndsAtTheSamePlaceFromAnywhere) {
+  const auto [code, pinvar, freqs] = GetParam();
+  const Alphabet_Code alphabet = code > kLastNucleotideModel ? kAminoAcids : kNucleotides;
+  Analysis analysis = MakeAnalysis(Simulate({.taxa = 7, .sites = 400, .alphabet = alphabet}), code,
+                                   4, pinvar ? 0.2 : 0.0);
+  Subst_Model& model = *analysis.options->model;
+  model.optim.opt_pinvar = pinvar;
+  model.optim.opt_freqs = freqs;
+  const auto tree = RandomTreeFor(analysis);
+  Round_Optimize(*tree, 100);
+  const double lnL = tree->c_lnL;
+  const Subst_Model optimum = model;
+
+  for (const double factor : {0.05, 5.0}) {
+    for (Phylo_Edge& edge : tree->edges) edge.len = 0.1 * factor;
+    if (model.optim.opt_kappa) model.kappa = 3.0 * factor;
+    model.alpha = factor;
+    if (pinvar) model.pinvar = factor > 1.0 ? 0.4 : 0.01;
+    if (model.optim.opt_rates) model.gtr_rates_unscaled = {factor, 1.0, 1.0, 1.0, 1.0, 1.0};
+    Round_Optimize(*tree, 100);
+    EXPECT_NEAR(tree->c_lnL, lnL, 0.05) << factor;
+    // Invariable sites can stand in for slow ones.
+    if (!pinvar) {
+      EXPECT_NEAR(model.alpha, optimum.alpha, 0.1 * optimum.alpha) << factor;
+    }
+    if (model.optim.opt_kappa) {
+      EXPECT_NEAR(model.kappa, optimum.kappa, 0.05 * optimum.kappa) << factor;
+    }
+  }
+}
+INSTANTIATE_TEST_SUITE_P(
+    Models, RoundOptimizeTest,
+    testing::Values(ModelChoice{kHKY85, false, false}, ModelChoice{kHKY85, true, false},
+                    ModelChoice{kF81, false, true}, ModelChoice{kTN93, false, false},
+                    ModelChoice{kGTR, false, false}, ModelChoice{kLG, false, false}));
+
+// With lengths that stay, the invariable sites must not stretch the tree.
+TEST(RoundOptimizeTest, KeepsFixedLengthsOverAllSites) {
+  Analysis analysis = MakeAnalysis(Simulate({.taxa = 7, .sites = 400}), kHKY85, 4, 0.2);
+  Optim_Settings& optim = analysis.options->model->optim;
+  optim.opt_pinvar = true;
+  optim.opt_bl = optim.opt_topo = false;
+  const auto tree = RandomTreeFor(analysis);
+  const double length = tree->edges[4].len * (1.0 - 0.2);
+  const double before = Return_Lk(*tree);
+  Round_Optimize(*tree, 100);
+  EXPECT_GT(tree->c_lnL, before + 1.0);
+  EXPECT_NE(tree->model->pinvar, 0.2);
+  EXPECT_NEAR(tree->edges[4].len * (1.0 - tree->model->pinvar), length, 1e-12);
+}
+
+}  // namespace
+}  // namespace sorrel
