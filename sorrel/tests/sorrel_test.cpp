@@ -1,0 +1,210 @@
+#include <algorithm>
+#include <cmath>
+#include <regex>
+#include <string>
+#include <vector>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "common/testing/program_test.hpp"
+#include "sorrel/models/model_setup.hpp"
+#include "sorrel/testing/simulated_data.hpp"
+#include "sorrel/testing/textbook.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+
+namespace sorrel {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+int CountOf(const std::string& text, const std::string& part) {
+  int count = 0;
+  for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) {
+    ++count;
+  }
+  return count;
+}
+
+// The numbers that follow a label.
+std::vector<double> NumbersBehind(const std::string& label, const std::string& text) {
+  std::vector<double> numbers;
+  for (std::size_t at = text.find(label); at != std::string::npos; at = text.find(label, at + 1)) {
+    numbers.push_back(std::stod(text.substr(at + label.size())));
+  }
+  return numbers;
+}
+
+std::vector<double> Lengths(const std::string& tree) { return NumbersBehind(":", tree); }
+
+class SorrelTest : public common::ProgramTest {
+ protected:
+  common::Outcome Sorrel(std::vector<std::string> arguments, const std::string& input = "") {
+    arguments.insert(arguments.begin(), {"sorrel", "-i", "a.phy", "--r_seed", "7"});
+    return Run(arguments, input);
+  }
+  std::string Tree() const { return Read("a.phy_sorrel_tree.txt"); }
+  std::string Statistics() const { return Read("a.phy_sorrel_stats.txt"); }
+};
+
+TEST_F(SorrelTest, GoesFromAnAlignmentToASupportedTree) {
+  Write("a.phy", SimulatedFile({.taxa = 9, .sites = 300}));
+  const common::Outcome run = Sorrel({});
+  EXPECT_EQ(run.status, 0) << run.errors;
+  EXPECT_THAT(run.output, HasSubstr("\n. Printing the most likely tree in file "
+                                    "'a.phy_sorrel_tree.txt'...\n"));
+  const std::string tree = Tree();
+  EXPECT_EQ(CountOf(tree, "\n"), 1);
+  EXPECT_EQ(CountOf(tree, "taxon"), 9);
+  EXPECT_TRUE(std::regex_search(tree, std::regex("\\)[01][.][0-9]{10}:")));
+  EXPECT_EQ(CountOf(Statistics(), ". Log-likelihood:"), 1);
+  EXPECT_THAT(Statistics(), HasSubstr("\n\n. Initial tree: \t\t\tBioNJ"));
+}
+
+struct ScoreCase {
+  std::string name;
+  Model_Code code;
+  std::vector<std::string> arguments;
+};
+class ScoreTest : public SorrelTest, public testing::WithParamInterface<ScoreCase> {};
+
+// A tree that is only scored gets the log-likelihood of a textbook.
+TEST_P(ScoreTest, IsThatOfATextbook) {
+  const bool protein = GetParam().code == kLG;
+  const Simulation simulation{
+      .taxa = 5, .sites = 40, .alphabet = protein ? kAminoAcids : kNucleotides, .gaps = 0.05};
+  const std::string tree = "(taxon0:0.1,(taxon1:0.2,taxon2:0.1):0.05,(taxon3:0.3,taxon4:0.2):0.1)";
+  Write("a.phy", SimulatedFile(simulation));
+  Write("u.tree", tree + ";");
+  std::vector<std::string> arguments{"-u", "u.tree", "-o",  "n",  "-b",  "0",      "-c",
+                                     "4",  "-a",     "0.6", "-v", "0.2", "--quiet"};
+  arguments.insert(arguments.end(), GetParam().arguments.begin(), GetParam().arguments.end());
+  ASSERT_EQ(Sorrel(arguments).status, 0);
+
+  Analysis analysis = MakeAnalysis(Simulate(simulation), GetParam().code, 4, 0.2);
+  Subst_Model& model = *analysis.options->model;
+  model.alpha = 0.6;
+  const auto expected = TreeFor(analysis, tree);
+  Br_Len_Not_Involving_Invar(*expected);
+  Set_Model_Parameters(model);
+  EXPECT_NEAR(NumbersBehind("Log-likelihood: \t\t\t", Statistics())[0],
+              TextbookLikelihood(*expected), 1e-4);
+}
+INSTANTIATE_TEST_SUITE_P(Models, ScoreTest,
+                         testing::Values(ScoreCase{"HKY85", kHKY85, {"-t", "4.0"}},
+                                         ScoreCase{"GTR", kGTR, {"-m", "GTR"}},
+                                         ScoreCase{"LG", kLG, {"-d", "aa"}}),
+                         [](const auto& test) { return test.param.name; });
+
+// Supports are computed on lengths without the invariable sites; the file must have the real ones.
+TEST_F(SorrelTest, WritesTheSameLengthsWithAndWithoutSupports) {
+  Write("a.phy", SimulatedFile({.taxa = 8, .sites = 300}));
+  std::vector<std::vector<double>> lengths;
+  for (const std::string supports : {"0", "-4", "2"}) {
+    ASSERT_EQ(Sorrel({"-v", "0.3", "-b", supports, "--quiet"}).status, 0);
+    lengths.push_back(Lengths(Tree()));
+    double sum = 0.0;
+    for (const double length : lengths.back()) sum += length;
+    EXPECT_NEAR(NumbersBehind("Tree size: \t\t\t\t", Statistics())[0], sum, 1e-4);
+  }
+  EXPECT_THAT(lengths[1], testing::Pointwise(testing::DoubleNear(1e-8), lengths[0]));
+  EXPECT_THAT(lengths[2], testing::Pointwise(testing::DoubleNear(1e-8), lengths[0]));
+}
+
+TEST_F(SorrelTest, CountsTheReplicatesThatHaveAnEdge) {
+  Write("a.phy", SimulatedFile({.taxa = 6, .sites = 1500, .length = 0.3}));
+  const common::Outcome run = Sorrel({"-b", "21", "-c", "1"});
+  ASSERT_EQ(run.status, 0);
+  EXPECT_THAT(run.output, HasSubstr("  [....................]   20/  21\n  [.]   21/  21\n "));
+  EXPECT_EQ(CountOf(Tree(), ")21:"), 3);
+  EXPECT_EQ(CountOf(Read("a.phy_sorrel_boot_trees.txt"), ";\n"), 21);
+  EXPECT_THAT(Read("a.phy_sorrel_boot_stats.txt"), HasSubstr("  #21\t6   \t-"));
+}
+
+TEST_F(SorrelTest, MakesRandomStartsAndOneFromTheDistanceTree) {
+  Write("a.phy", SimulatedFile({.taxa = 7, .sites = 200}));
+  const common::Outcome run = Sorrel({"-s", "spr", "--n_rand_starts", "3", "-b", "0"});
+  ASSERT_EQ(run.status, 0);
+  EXPECT_THAT(run.output, HasSubstr("\n. [Random start   3/  3]\n"));
+  const std::vector<double> scores = NumbersBehind("Log-likelihood: \t\t\t", Statistics());
+  ASSERT_EQ(scores.size(), 4);
+  EXPECT_NEAR(NumbersBehind("Best log likelihood : ", run.output)[0],
+              *std::ranges::max_element(scores), 1e-4);
+  EXPECT_EQ(CountOf(Statistics(), "Random init tree"), 3);
+  EXPECT_EQ(CountOf(Read("a.phy_sorrel_trees.txt"), ";\n"), 4);
+}
+
+TEST_F(SorrelTest, AnalysesEachDataSetWithItsOwnTree) {
+  Write("a.phy", SimulatedFile({.taxa = 5, .sites = 100}) + "\n" +
+                     SimulatedFile({.taxa = 6, .sites = 100, .seed = 2}));
+  Write("u.tree",
+        "(taxon0,taxon1,(taxon2,(taxon3,taxon4)));\n"
+        "(taxon0,taxon1,(taxon2,(taxon3,(taxon4,taxon5))));\n");
+  const common::Outcome run = Sorrel({"-n", "2", "-u", "u.tree", "-o", "lr"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_THAT(run.output, HasSubstr("\n. Data set [#2]\n"));
+  EXPECT_EQ(CountOf(Tree(), ";\n"), 2);
+  EXPECT_THAT(Statistics(), HasSubstr("\n\n. Data set: \t\t\t\t#2"));
+}
+
+TEST_F(SorrelTest, KeepsTheBestOfSeveralUserTrees) {
+  Write("a.phy", SimulatedFile({.taxa = 5, .sites = 400}));
+  Write("u.tree",
+        "(taxon0,taxon1,(taxon2,(taxon3,taxon4)));\n"
+        "(taxon0,taxon4,(taxon2,(taxon3,taxon1)));\n"
+        "(taxon2,taxon3,(taxon0,(taxon1,taxon4)))");
+  ASSERT_EQ(Sorrel({"-u", "u.tree", "-o", "lr"}).status, 0);
+  EXPECT_EQ(CountOf(Tree(), ";\n"), 1);
+  EXPECT_EQ(CountOf(Statistics(), "Starting tree number"), 3);
+}
+
+TEST_F(SorrelTest, TracesTheSearch) {
+  Write("a.phy", SimulatedFile({.taxa = 8, .sites = 50}));
+  ASSERT_EQ(Sorrel({"--print_trace", "--print_site_lnl", "--run_id", "x"}).status, 0);
+  const int steps = CountOf(Read("a.phy_sorrel_trace_x.txt"), ";\n");
+  EXPECT_GT(steps, 1);
+  const std::string sites = Read("a.phy_sorrel_lk_x.txt");
+  EXPECT_EQ(CountOf(sites, "\n"), steps + 1);
+  EXPECT_EQ(CountOf(sites, "\t"), 50 * (steps + 1));
+}
+
+struct WrongCase {
+  std::string name, alignment, tree;
+  std::string message;
+};
+class WrongInputTest : public SorrelTest, public testing::WithParamInterface<WrongCase> {};
+
+TEST_P(WrongInputTest, EndsWithAMessageAndAStatus) {
+  Write("a.phy", GetParam().alignment);
+  std::vector<std::string> arguments{"--quiet"};
+  if (!GetParam().tree.empty()) {
+    Write("u.tree", GetParam().tree);
+    arguments.insert(arguments.end(), {"-u", "u.tree"});
+  }
+  const common::Outcome run = Sorrel(arguments);
+  EXPECT_EQ(run.status, 1);
+  EXPECT_THAT(run.output + run.errors, HasSubstr(GetParam().message));
+}
+const std::string kGood = "4 4\na ACGT\nb ACGA\nc ACTT\nd GCTT\n";
+INSTANTIATE_TEST_SUITE_P(
+    Files, WrongInputTest,
+    testing::Values(
+        WrongCase{"Empty", "", "", "holds no alignment"},
+        WrongCase{"NameTwice", "3 2\na AC\na AC\nb AC\n", "", "two sequences have the name 'a'"},
+        WrongCase{"Protein", "3 2\na AE\nb AL\nc AC\n", "", "\n. Unknown character state : E\n"},
+        WrongCase{"NoTree", kGood, "nothing", "\n. Input tree not found...\n"},
+        WrongCase{"BrokenTree", kGood, "(a,b,(c,d);", "the tree can't be read"},
+        WrongCase{"OtherTaxa", kGood, "(a,b,(c,e));", "\n. Err: e is not found in sequence data"},
+        WrongCase{"FewerTips", kGood, "(a,b,c);", "number of tips in the tree is not the same"},
+        // Seen before the first tree is searched.
+        WrongCase{"BadSecondTree", kGood, "(a,b,(c,d));(a,b,(c,x));", "x is not found"}),
+    [](const auto& test) { return test.param.name; });
+
+TEST_F(SorrelTest, NeedsASequenceFile) {
+  const common::Outcome run = Run({"sorrel", "-b", "0"});
+  EXPECT_EQ(run.status, 1);
+}
+
+}  // namespace
+}  // namespace sorrel
