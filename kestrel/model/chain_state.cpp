@@ -47,6 +47,7 @@ void CopyTree(const BinaryTree& from, BinaryTree& to) {
   std::ranges::transform(from.allDownPass, to.allDownPass.begin(), counterpart);
   to.intDownPass.resize(from.intDownPass.size());
   std::ranges::transform(from.intDownPass, to.intDownPass.begin(), counterpart);
+  to.constraintFlags = from.constraintFlags;
   to.nLockedNodes = from.nLockedNodes;
 }
 

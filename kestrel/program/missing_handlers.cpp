@@ -112,10 +112,13 @@
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/calibrated_clock.hpp"
 #include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/constraint_tree.hpp"
+#include "kestrel/trees/embedded_subtree.hpp"
 #include "kestrel/trees/newick_writer.hpp"
 #include "kestrel/trees/packed_trees.hpp"
 #include "kestrel/trees/polytomous_edits.hpp"
 #include "kestrel/trees/polytomous_tree.hpp"
+#include "kestrel/trees/random_resolution.hpp"
 #include "kestrel/trees/start_trees.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 #include "kestrel/trees/tree_conversions.hpp"
@@ -581,10 +584,6 @@ void findAllowedClockrate(BinaryTree& /*tree*/, KesFlt& /*minRate*/, KesFlt& /*m
 
 // trees/clock_trees.hpp
 
-Status InitClockBrlens(BinaryTree& /*tree*/) { return Missing("InitClockBrlens"); }
-
-void SetNodeDepths(BinaryTree& /*tree*/) { Stop("SetNodeDepths"); }
-
 Status ResetRootHeight(BinaryTree& /*tree*/, KesFlt /*height*/) {
   return Missing("ResetRootHeight");
 }
@@ -711,59 +710,7 @@ bool AreTreesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTreesSame")
 
 // trees/start_trees.hpp
 
-void BuildRandomUTopology(BinaryTree& /*tree*/, Seed& /*seed*/) { Stop("BuildRandomUTopology"); }
-
-void BuildRandomRTopology(BinaryTree& /*tree*/, Seed& /*seed*/) { Stop("BuildRandomRTopology"); }
-
-Status BuildConstraintTree(const BinaryTree& /*tree*/, PolyTree& /*poly*/,
-                           std::span<const std::string_view> /*names*/) {
-  return Missing("BuildConstraintTree");
-}
-
-ResolveResult RandResolve(const BinaryTree* /*tree*/, PolyTree& /*poly*/, Seed& /*seed*/,
-                          bool /*isRooted*/) {
-  Stop("RandResolve");
-}
-
-Status RandPerturb(BinaryTree& /*tree*/, int /*nPerts*/, Seed& /*seed*/) {
-  return Missing("RandPerturb");
-}
-
-Status GetRandomEmbeddedSubtree(BinaryTree& /*tree*/, int /*nTerminals*/, Seed& /*seed*/,
-                                int& /*nEmbedded*/) {
-  return Missing("GetRandomEmbeddedSubtree");
-}
-
 // trees/tree_constraints.hpp
-
-void AllocateTreePartitions(BinaryTree& /*tree*/) { Stop("AllocateTreePartitions"); }
-
-void ResetTreePartitions(BinaryTree& /*tree*/) { Stop("ResetTreePartitions"); }
-
-void FreeTreePartitions(BinaryTree& /*tree*/) { Stop("FreeTreePartitions"); }
-
-Status CheckSetConstraints(BinaryTree& /*tree*/) { return Missing("CheckSetConstraints"); }
-
-Status CheckConstraints(BinaryTree& /*tree*/) { return Missing("CheckConstraints"); }
-
-void PruneActiveConstraints(std::span<const BitsLong> /*split*/, std::vector<int>& /*list*/,
-                            bool /*isRooted*/) {
-  Stop("PruneActiveConstraints");
-}
-
-int ViolatedConstraint(std::span<const BitsLong> /*split*/, std::span<const int> /*list*/,
-                       bool /*isRooted*/) {
-  Stop("ViolatedConstraint");
-}
-
-int ConstraintAllowedSet(const PolyNode& /*node*/, std::span<PolyNode*> /*candidates*/,
-                         std::span<const int> /*list*/, bool /*isRooted*/) {
-  Stop("ConstraintAllowedSet");
-}
-
-int NumConstrainedTips(const TreeNode* /*node*/) { Stop("NumConstrainedTips"); }
-
-void ColorClusters(TreeNode* /*node*/, int& /*nClusters*/) { Stop("ColorClusters"); }
 
 // trees/tree_conversions.hpp
 
@@ -795,14 +742,6 @@ void ResetTopology(BinaryTree& /*tree*/, std::string_view /*newick*/) { Stop("Re
 
 Status LabelTree(BinaryTree& /*tree*/, std::span<const std::string_view> /*names*/) {
   return Missing("LabelTree");
-}
-
-void CopyTreeToSubtree(const BinaryTree& /*tree*/, BinaryTree& /*subtree*/) {
-  Stop("CopyTreeToSubtree");
-}
-
-void CopySubtreeToTree(const BinaryTree& /*subtree*/, BinaryTree& /*tree*/) {
-  Stop("CopySubtreeToTree");
 }
 
 // trees/tree_drawings.hpp

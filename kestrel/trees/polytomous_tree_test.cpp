@@ -55,8 +55,8 @@ TEST(ResetPolyTreeTest, MakesRoomForAnotherTree) {
 }
 
 TEST(PolyTreePartitionsTest, SpanSeveralWords) {
-  std::string text = "(1,2)";
-  for (int tip = 3; tip <= 40; ++tip) text = "(" + text + "," + std::to_string(tip) + ")";
+  std::string text = std::string(39, '(') + "1";
+  for (int tip = 2; tip <= 40; ++tip) text += "," + std::to_string(tip) + ")";
   const PolyTreePtr tree = PolyTreeFrom(text);
   AllocatePolyTreePartitions(*tree);
   EXPECT_THAT(tree->root->split, ElementsAre(0xFFFFFFFF, 0xFF));

@@ -21,8 +21,4 @@ void ResetTopology(BinaryTree& tree, std::string_view newick);       // tips are
 
 Status LabelTree(BinaryTree& tree, std::span<const std::string_view> names);  // names by tip index
 
-// The marked nodes as a tree of their own, and back. The subtree's nodes keep their indices.
-void CopyTreeToSubtree(const BinaryTree& tree, BinaryTree& subtree);
-void CopySubtreeToTree(const BinaryTree& subtree, BinaryTree& tree);
-
 }  // namespace kestrel

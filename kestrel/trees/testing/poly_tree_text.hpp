@@ -17,7 +17,7 @@ inline PolyTreePtr PolyTreeFrom(std::string_view text) {
   const int numTaxa = static_cast<int>(std::ranges::count(text, ',')) + 1;
   PolyTreePtr tree = AllocatePolyTree(numTaxa);
   int next = numTaxa;
-  PolyNode* last = nullptr;  // the node read last
+  PolyNode* last = &tree->nodes[0];  // the node read last
   std::vector<std::vector<PolyNode*>> children(1);
   for (std::size_t at = 0; at < text.size();) {
     const char c = text[at];
@@ -57,7 +57,7 @@ inline PolyTreePtr PolyTreeFrom(std::string_view text) {
   GetPolyDownPass(*tree);
   tree->nNodes = static_cast<int>(tree->allDownPass.size());
   tree->nIntNodes = static_cast<int>(tree->intDownPass.size());
-  tree->isRooted = last->left->sib->sib == nullptr;
+  tree->isRooted = tree->root->left->sib->sib == nullptr;
   return tree;
 }
 

@@ -110,4 +110,17 @@ inline std::string TextOf(const BinaryTree& tree, Lengths lengths = Lengths::kHi
   return text + ")";
 }
 
+// The same for all trees with the same clades: the smallest tip comes first everywhere.
+inline std::string CladesOf(const TreeNode& node) {
+  if (node.right == nullptr) return std::to_string(node.index + 1);
+  const std::string left = CladesOf(*node.left);
+  const std::string right = CladesOf(*node.right);
+  const auto smallest = [](const std::string& text) {
+    return std::stoi(text.substr(text.find_first_not_of('(')));
+  };
+  return smallest(left) < smallest(right) ? "(" + left + "," + right + ")"
+                                          : "(" + right + "," + left + ")";
+}
+inline std::string CladesOf(const BinaryTree& tree) { return CladesOf(*tree.root->left); }
+
 }  // namespace kestrel

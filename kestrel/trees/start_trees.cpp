@@ -1,0 +1,139 @@
+#include "kestrel/trees/start_trees.hpp"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/calibrated_clock.hpp"
+#include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/tree_constraints.hpp"
+#include "kestrel/trees/tree_splits.hpp"
+
+namespace kestrel {
+namespace {
+
+void ClearLinks(BinaryTree& tree) {
+  for (TreeNode& node : tree.nodes) {
+    node.index = node.memIndex;
+    node.left = node.right = node.anc = nullptr;
+  }
+}
+
+void Join(TreeNode& node, TreeNode& left, TreeNode& right) {
+  node.left = &left;
+  node.right = &right;
+  left.anc = right.anc = &node;
+}
+
+// Puts the new node on the branch above `node`, and the tip below it.
+void Insert(TreeNode& newNode, TreeNode& tip, TreeNode& node) {
+  TreeNode* above = node.anc;
+  (above->left == &node ? above->left : above->right) = &newNode;
+  newNode.anc = above;
+  Join(newNode, tip, node);
+}
+
+void FinishTopology(BinaryTree& tree, TreeNode& root, int numTips) {
+  tree.root = &root;
+  GetDownPass(tree);
+  int index = numTips;
+  for (TreeNode* node : tree.intDownPass) node->index = index++;
+}
+
+TreeNode*& LinkTo(const TreeNode& node) {
+  return node.anc->left == &node ? node.anc->left : node.anc->right;
+}
+
+void Exchange(TreeNode& a, TreeNode& b) {
+  std::swap(LinkTo(a), LinkTo(b));
+  std::swap(a.anc, b.anc);
+}
+
+// Exchanges a child of a random node with the node's sibling. NO when there was nothing to exchange
+// or the constraints are against it.
+bool PerturbOnce(BinaryTree& tree, const std::vector<int>& constraintList, Seed& seed) {
+  TreeNode& node = *tree.intDownPass[RandomIndex(tree.nIntNodes - 1, seed)];
+  if (node.isLocked) return NO;
+  TreeNode& child = RandomNumber(seed) >= 0.5 ? *node.left : *node.right;
+  TreeNode& sibling = node.anc->left == &node ? *node.anc->right : *node.anc->left;
+  Exchange(child, sibling);
+  GetDownPass(tree);
+  if (constraintList.empty()) return YES;
+  // Only this node has other tips than before.
+  if (ViolatedConstraint(TreeSplits(tree).Of(node), constraintList, tree.isRooted) < 0) return YES;
+  Exchange(child, sibling);
+  GetDownPass(tree);
+  return NO;
+}
+
+Status RenewClockBrlens(BinaryTree& tree, Seed& seed) {
+  if (tree.isCalibrated) return InitCalibratedBrlens(tree, seed, 0.0001);
+  if (tree.isClock) return InitClockBrlens(tree);
+  return NO_ERROR;
+}
+
+}  // namespace
+
+void BuildRandomUTopology(BinaryTree& tree, Seed& seed) {
+  const int numTips = tree.nNodes - tree.nIntNodes;
+  std::vector<TreeNode>& nodes = tree.nodes;
+  ClearLinks(tree);
+  Join(nodes[numTips], nodes[1], nodes[2]);
+  nodes[numTips].anc = &nodes[0];
+  nodes[0].left = &nodes[numTips];
+  for (int tip = 3; tip < numTips; ++tip) {
+    // The branches above the tips, but for the root, then those above the interior nodes.
+    const int branch = RandomIndex(2 * tip - 3, seed);
+    const int node = branch < tip - 1 ? branch + 1 : numTips + branch - (tip - 1);
+    Insert(nodes[numTips + tip - 2], nodes[tip], nodes[node]);
+  }
+  FinishTopology(tree, nodes[0], numTips);
+}
+
+void BuildRandomRTopology(BinaryTree& tree, Seed& seed) {
+  const int numTips = NumTips(tree);
+  std::vector<TreeNode>& nodes = tree.nodes;
+  ClearLinks(tree);
+  TreeNode& root = nodes[2 * numTips - 1];
+  Join(nodes[numTips], nodes[0], nodes[1]);
+  nodes[numTips].anc = &root;
+  root.left = &nodes[numTips];
+  for (int tip = 2; tip < numTips; ++tip) {
+    const int branch = RandomIndex(2 * tip - 1, seed);  // the one above the real root included
+    const int node = branch < tip ? branch : numTips + branch - tip;
+    Insert(nodes[numTips + tip - 1], nodes[tip], nodes[node]);
+  }
+  FinishTopology(tree, root, numTips);
+}
+
+Status RandPerturb(BinaryTree& tree, int nPerts, Seed& seed) {
+  GetDownPass(tree);
+  // The last interior node has no sibling. Where it is the only one, there is one tree only.
+  const std::span movable(tree.intDownPass.data(), tree.intDownPass.size() - 1);
+  if (movable.empty()) return NO_ERROR;
+  if (std::ranges::all_of(movable, &TreeNode::isLocked)) {
+    return Refuse("User tree cannot be perturbed because all nodes are locked\n");
+  }
+  const std::vector<int> constraintList = OtherConstraints(tree);
+  constexpr int kMostFailures = 10'000;  // in a row
+  int failures = 0;
+  for (int done = 0; done < nPerts;) {
+    if (!PerturbOnce(tree, constraintList, seed)) {
+      if (++failures == kMostFailures) {
+        return Refuse("Broke constraints when perturbing tree\n");
+      }
+      continue;
+    }
+    failures = 0;
+    ++done;
+    if (RenewClockBrlens(tree, seed) != NO_ERROR) return ERROR;
+  }
+  if (CheckConstraints(tree) != NO_ERROR) {
+    return Refuse("Broke constraints when perturbing tree\n");
+  }
+  return NO_ERROR;
+}
+
+}  // namespace kestrel
