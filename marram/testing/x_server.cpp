@@ -1,0 +1,129 @@
+#include "marram/testing/x_server.hpp"
+
+#include <array>
+#include <chrono>
+#include <csignal>
+#include <stdexcept>
+#include <thread>
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace marram {
+namespace {
+
+// Asks again and again, for up to ten seconds.
+template <class Question>
+bool WaitUntil(Question question) {
+  for (int i = 0; i < 1000; ++i) {
+    if (question()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  return false;
+}
+
+}  // namespace
+
+XServer::XServer() {
+  std::array<int, 2> pipeEnds{};
+  if (pipe(pipeEnds.data()) != 0) throw std::runtime_error("no pipe for Xvfb");
+  process_ = fork();
+  if (process_ == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when the test crashes
+    close(pipeEnds[0]);
+    const std::string channel = std::to_string(pipeEnds[1]);
+    execlp("Xvfb", "Xvfb", "-displayfd", channel.c_str(), "-screen", "0", "1024x768x24",
+           "-nolisten", "tcp", nullptr);
+    _exit(127);
+  }
+  close(pipeEnds[1]);
+  char letter = 0;
+  while (read(pipeEnds[0], &letter, 1) == 1 && letter != '\n') name_ += letter;
+  close(pipeEnds[0]);
+  if (name_.empty()) throw std::runtime_error("Xvfb doesn't start: is it installed?");
+  name_.insert(name_.begin(), ':');
+}
+
+XServer::~XServer() {
+  kill(process_, SIGTERM);
+  waitpid(process_, nullptr, 0);
+}
+
+XUser::XUser(const std::string& display) : display_(XOpenDisplay(display.c_str())) {
+  if (display_ == nullptr) throw std::runtime_error("no display " + display);
+}
+
+XUser::~XUser() { XCloseDisplay(display_); }
+
+bool XUser::FindWindow(const std::string& title) {
+  return WaitUntil([&] {
+    const Window root = DefaultRootWindow(display_);
+    Window parent = 0, *children = nullptr, ignored = 0;
+    unsigned int count = 0;
+    XQueryTree(display_, root, &ignored, &parent, &children, &count);
+    for (unsigned int i = 0; i < count; ++i) {
+      char* name = nullptr;
+      if (XFetchName(display_, children[i], &name) != 0 && title == name) window_ = children[i];
+      if (name != nullptr) XFree(name);
+    }
+    if (children != nullptr) XFree(children);
+    XWindowAttributes attributes{};
+    if (window_ == 0 || XGetWindowAttributes(display_, window_, &attributes) == 0) return false;
+    width_ = attributes.width;
+    height_ = attributes.height;
+    XTranslateCoordinates(display_, window_, root, 0, 0, &left_, &top_, &ignored);
+    return attributes.map_state == IsViewable;
+  });
+}
+
+void XUser::Move(int x, int y) {
+  XTestFakeMotionEvent(display_, -1, left_ + x, top_ + y, CurrentTime);
+  XSync(display_, False);
+}
+
+void XUser::Press(int button) {
+  XTestFakeButtonEvent(display_, static_cast<unsigned>(button), True, CurrentTime);
+  XSync(display_, False);
+}
+
+void XUser::Release(int button) {
+  XTestFakeButtonEvent(display_, static_cast<unsigned>(button), False, CurrentTime);
+  XSync(display_, False);
+}
+
+void XUser::Click(int button, int x, int y) {
+  Move(x, y);
+  Press(button);
+  Release(button);
+}
+
+void XUser::HoldShift(bool isHeld) {
+  XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, XK_Shift_L), isHeld ? True : False,
+                    CurrentTime);
+  XSync(display_, False);
+}
+
+unsigned long XUser::ColorAt(int x, int y) {
+  XImage* const image = XGetImage(display_, window_, x, y, 1, 1, AllPlanes, ZPixmap);
+  const unsigned long color = XGetPixel(image, 0, 0) & 0xffffff;
+  XDestroyImage(image);
+  return color;
+}
+
+bool XUser::WaitForColor(int x, int y, unsigned long color) {
+  return WaitUntil([&] { return ColorAt(x, y) == color; });
+}
+
+int XUser::FindColor(int x, int top, unsigned long color) {
+  for (int y = top; y < height_; ++y) {
+    if (ColorAt(x, y) == color) return y;
+  }
+  return -1;
+}
+
+}  // namespace marram
