@@ -191,13 +191,6 @@ SummaryStats GetIntSummary(const std::vector<std::span<const int>>& /*runs*/) {
 
 // numerics/discrete_gamma.hpp
 
-void DiscreteGamma(std::span<KesFlt> /*rates*/, KesFlt /*alpha*/, KesFlt /*beta*/,
-                   bool /*median*/) {
-  Stop("DiscreteGamma");
-}
-
-void AutodGamma(std::span<KesFlt> /*matrix*/, KesFlt /*rho*/, int /*K*/) { Stop("AutodGamma"); }
-
 // numerics/eigensystem.hpp
 
 EigenResult GetEigens(DoubleMatrix& /*q*/, EigenSystem& /*system*/) { Stop("GetEigens"); }
@@ -464,42 +457,6 @@ KesFlt PsiGammaLnRatio(KesFlt /*alpha*/, KesFlt /*x1*/, KesFlt /*x0*/) { Stop("P
 // numerics/random_variables.hpp
 
 // numerics/special_functions.hpp
-
-KesFlt LnGamma(KesFlt /*x*/) { Stop("LnGamma"); }
-
-KesFlt LnFactorial(int /*n*/) { Stop("LnFactorial"); }
-
-KesFlt IncompleteGamma(KesFlt /*x*/, KesFlt /*alpha*/, KesFlt /*lnGammaAlpha*/) {
-  Stop("IncompleteGamma");
-}
-
-KesFlt CdfNormal(KesFlt /*x*/) { Stop("CdfNormal"); }
-
-KesFlt PointChi2(KesFlt /*probability*/, KesFlt /*degrees*/) { Stop("PointChi2"); }
-
-KesFlt QuantileGamma(KesFlt /*probability*/, KesFlt /*alpha*/, KesFlt /*beta*/) {
-  Stop("QuantileGamma");
-}
-
-KesFlt LBinormal(KesFlt /*h1*/, KesFlt /*h2*/, KesFlt /*r*/) { Stop("LBinormal"); }
-
-KesFlt CdfBinormal(KesFlt /*h1*/, KesFlt /*h2*/, KesFlt /*r*/) { Stop("CdfBinormal"); }
-
-KesFlt Tha(KesFlt /*h1*/, KesFlt /*h2*/, KesFlt /*a1*/, KesFlt /*a2*/) { Stop("Tha"); }
-
-KesFlt IncompleteBetaFunction(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*x*/) {
-  Stop("IncompleteBetaFunction");
-}
-
-KesFlt BetaCf(KesFlt /*a*/, KesFlt /*b*/, KesFlt /*x*/) { Stop("BetaCf"); }
-
-KesFlt BetaQuantile(KesFlt /*alpha*/, KesFlt /*beta*/, KesFlt /*probability*/) {
-  Stop("BetaQuantile");
-}
-
-void BetaBreaks(KesFlt /*alpha*/, KesFlt /*beta*/, std::span<KesFlt> /*values*/) {
-  Stop("BetaBreaks");
-}
 
 // records/characters.hpp
 
