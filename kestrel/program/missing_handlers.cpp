@@ -460,67 +460,9 @@ KesFlt PsiGammaLnRatio(KesFlt /*alpha*/, KesFlt /*x1*/, KesFlt /*x0*/) { Stop("P
 
 // records/characters.hpp
 
-Status AllocCharacters() { return Missing("AllocCharacters"); }
-
-Status AllocMatrix() { return Missing("AllocMatrix"); }
-
-void FreeCharacters() { Stop("FreeCharacters"); }
-
-void FreeMatrix() {}
-
-void ResetCharacterFlags() { Stop("ResetCharacterFlags"); }
-
 // records/state_codes.hpp
 
-Status CharacterCode(char /*symbol*/, int& /*code*/, int /*dataType*/) {
-  return Missing("CharacterCode");
-}
-
-int NucID(char /*symbol*/) { Stop("NucID"); }
-
-int ProtID(char /*symbol*/) { Stop("ProtID"); }
-
-int KSResID(char /*symbol*/) { Stop("KSResID"); }
-
-int StandID(char /*symbol*/) { Stop("StandID"); }
-
-char WhichNuc(int /*code*/) { Stop("WhichNuc"); }
-
-char WhichAA(int /*code*/) { Stop("WhichAA"); }
-
-char WhichRes(int /*code*/) { Stop("WhichRes"); }
-
-char WhichStand(int /*code*/) { Stop("WhichStand"); }
-
-double WhichCont(int /*code*/) { Stop("WhichCont"); }
-
-char StateCode_NUC4(int /*state*/) { Stop("StateCode_NUC4"); }
-
-char StateCode_AA(int /*state*/) { Stop("StateCode_AA"); }
-
-char StateCode_Std(int /*state*/) { Stop("StateCode_Std"); }
-
-std::string State_DOUBLET(int /*state*/) { Stop("State_DOUBLET"); }
-
-std::string State_CODON(int /*state*/, int /*division*/) { Stop("State_CODON"); }
-
-bool IsMissing(int /*code*/, int /*dataType*/) { Stop("IsMissing"); }
-
-bool IsAmbig(int /*code*/, int /*dataType*/) { Stop("IsAmbig"); }
-
-int NBits(int /*code*/) { Stop("NBits"); }
-
-int CharacterNumber(int /*code*/, int /*dataType*/) { Stop("CharacterNumber"); }
-
 // records/taxa.hpp
-
-Status AllocTaxa() { return Missing("AllocTaxa"); }
-
-void FreeTaxa() { Stop("FreeTaxa"); }
-
-void ResetTaxaFlags() { Stop("ResetTaxaFlags"); }
-
-void SetSpeciespartition(int /*s*/) { Stop("SetSpeciespartition"); }
 
 // trees/binary_tree.hpp
 
@@ -1576,10 +1518,6 @@ Status DoPartitionParm(std::string_view /*parmName*/, const std::string& /*tkn*/
 }
 
 Status DoPartition() { return Missing("DoPartition"); }
-
-Status SetPartition(int /*p*/) { return Missing("SetPartition"); }
-
-Status CheckDefaultPartition() { return Missing("CheckDefaultPartition"); }
 
 // data/constraint_command.hpp
 

@@ -38,7 +38,7 @@ struct Characters {
   char missingId = 0;
 
   std::vector<CharInfo> charInfo;
-  std::vector<int> matrix;  // codes, taxon after taxon
+  std::vector<int> matrix;  // codes, taxon after taxon; grows while it is read
 
   std::vector<std::string> charSetNames;
   std::vector<BitSet> charSet;
