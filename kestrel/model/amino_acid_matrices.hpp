@@ -6,13 +6,11 @@
 
 namespace kestrel {
 
-// A published model of amino-acid replacement, with mean rate 1.
+// A fixed model of amino-acid replacement, with mean rate 1.
 struct AaRates {
   std::array<KesFlt, 400> rates{};  // from amino acid i to j at i * 20 + j; rows sum to 0
   std::array<KesFlt, 20> pi{};      // stationary frequencies
 };
-
-Status SetAARates();  // makes them all; called once at the start
 
 const AaRates& GetAaRates(int aaModelId);  // AAMODEL_POISSON to AAMODEL_BLOSUM
 

@@ -681,10 +681,6 @@ Status ReadTree(std::string_view /*description*/, const TranslateTable& /*table*
 
 // model/amino_acid_matrices.hpp
 
-Status SetAARates() { return NO_ERROR; }
-
-const AaRates& GetAaRates(int /*aaModelId*/) { Stop("GetAaRates"); }
-
 // model/analysis_setup.hpp
 
 Status SetUpAnalysis(Seed& /*seed*/) { return NO_ERROR; }
@@ -785,8 +781,6 @@ Status CheckExpandedModels() { return Missing("CheckExpandedModels"); }
 Status CheckModel() { return Missing("CheckModel"); }
 
 // model/genetic_codes.hpp
-
-void SetCode(int /*division*/) { Stop("SetCode"); }
 
 // model/link_table.hpp
 

@@ -11,7 +11,6 @@
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
-#include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/moves/move_table.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -59,7 +58,7 @@ Status InitializeKestrel() {
   ReinitializeKestrel();
   memAllocs = {};
   SetUpMoveTypes();
-  return SetAARates();
+  return NO_ERROR;
 }
 
 void ReinitializeKestrel() {
