@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <sstream>
 
 #include "kestrel/base/printing.hpp"
 
@@ -40,6 +41,17 @@ Status RemoveLastFromString(std::string& text) {
   const std::size_t last = text.rfind('|');
   text[last == std::string::npos ? 0 : last] = ' ';
   return NO_ERROR;
+}
+
+int FindMaxRevision(std::initializer_list<const char*> keywords) {
+  int largest = 0;
+  for (const char* const keyword : keywords) {
+    std::istringstream text(keyword);
+    std::string name;
+    int revision = 0;
+    if (text >> name >> revision) largest = std::max(largest, revision);
+  }
+  return largest;
 }
 
 }  // namespace kestrel

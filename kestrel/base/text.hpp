@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,5 +26,8 @@ inline bool AreDoublesEqual(double x, double y, double tolerance) {
 // In a list of values separated by '|', the last '|' becomes a blank; without any, the first
 // character does. ERROR with a message for an empty text.
 Status RemoveLastFromString(std::string& text);
+
+// The largest number among source-control keywords such as "$Revision: 12 $".
+int FindMaxRevision(std::initializer_list<const char*> keywords);
 
 }  // namespace kestrel

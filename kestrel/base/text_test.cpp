@@ -29,5 +29,9 @@ TEST(Text, BlanksTheLastSeparator) {
   EXPECT_EQ(text, " es");
 }
 
+TEST(Text, FindsTheLatestRevision) {
+  EXPECT_EQ(FindMaxRevision({"$Revision: 9 $", "$Revision: 12 $", "$Revision$"}), 12);
+}
+
 }  // namespace
 }  // namespace kestrel

@@ -15,6 +15,7 @@ namespace kestrel {
 namespace {
 
 constexpr int kUsualLineSize = 99899;
+constexpr int kMostOpenFiles = 100;
 
 // An error on one process is an error on all of them.
 Status Agree(Status status) {
@@ -113,6 +114,9 @@ Status ExecuteFile(const std::string& name) {
   const Parser callersParser = parser;
   const char* const callersSpacer = settings.spacer;
   const bool isNested = caller.numOpenExeFiles > 0;
+  if (caller.numOpenExeFiles == kMostOpenFiles) {
+    return Refuse("Too many files execute each other, the last one \"%s\"\n", name.c_str());
+  }
   if (isNested) {
     KestrelPrint("\n%s   Executing file \"%s\"...\n\n", settings.spacer, name.c_str());
   } else {

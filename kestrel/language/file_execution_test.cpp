@@ -104,6 +104,10 @@ TEST_F(FileTest, RefusesWhatItCannotRead) {
   EXPECT_THAT(printed, HasSubstr("   Could not open file \"missing.nex\"\n" + kError));
   EXPECT_EQ(Execute("execute \".\";"), ERROR);
   EXPECT_THAT(printed, HasSubstr("   Could not read file \".\"\n"));
+  Write("self.nex", "execute self.nex;");
+  EXPECT_EQ(Execute("execute self.nex;"), ERROR);
+  EXPECT_THAT(printed,
+              HasSubstr("   Too many files execute each other, the last one \"self.nex\"\n"));
   const std::string name(100, 'x');
   EXPECT_EQ(Execute("execute " + name + ";"), ERROR);
   EXPECT_EQ(printed,

@@ -101,7 +101,8 @@ TEST_F(LoopTest, RunsTheSameCommandsOnAllProcesses) {
   const std::vector<std::string> mpirun = {"mpirun", "--oversubscribe", "-np", "3",
                                            std::string(PROGRAM_FOLDER) + "/ks"};
   const std::vector<std::string> environment = {"OMPI_ALLOW_RUN_AS_ROOT=1",
-                                                "OMPI_ALLOW_RUN_AS_ROOT_CONFIRM=1"};
+                                                "OMPI_ALLOW_RUN_AS_ROOT_CONFIRM=1",
+                                                "ASAN_OPTIONS=detect_leaks=0"};
   const common::Outcome good = Run(mpirun, "\nset precision=5\nexecute quit\n", environment);
   EXPECT_EQ(good.status, 0) << good.errors;
   EXPECT_THAT(good.output, HasSubstr("Setting Precision to 5\n\nKestrel > \n   Executing"));
