@@ -114,12 +114,14 @@
 #include "kestrel/trees/clock_trees.hpp"
 #include "kestrel/trees/constraint_tree.hpp"
 #include "kestrel/trees/embedded_subtree.hpp"
+#include "kestrel/trees/newick_reader.hpp"
 #include "kestrel/trees/newick_writer.hpp"
 #include "kestrel/trees/packed_trees.hpp"
 #include "kestrel/trees/polytomous_edits.hpp"
 #include "kestrel/trees/polytomous_tree.hpp"
 #include "kestrel/trees/random_resolution.hpp"
 #include "kestrel/trees/start_trees.hpp"
+#include "kestrel/trees/tree_comparison.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 #include "kestrel/trees/tree_conversions.hpp"
 #include "kestrel/trees/tree_drawings.hpp"
@@ -526,10 +528,6 @@ Status GetFromTreeList(TreeList& /*list*/, BinaryTree& /*tree*/) {
 
 void EraseTreeList(TreeList& /*list*/) { Stop("EraseTreeList"); }
 
-bool AreTopologiesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTopologiesSame"); }
-
-bool AreTreesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTreesSame"); }
-
 // trees/polytomous_edits.hpp
 
 // trees/polytomous_tree.hpp
@@ -539,36 +537,6 @@ bool AreTreesSame(BinaryTree& /*t1*/, BinaryTree& /*t2*/) { Stop("AreTreesSame")
 // trees/tree_constraints.hpp
 
 // trees/tree_conversions.hpp
-
-Status CopyToTreeFromPolyTree(BinaryTree& /*tree*/, const PolyTree& /*poly*/) {
-  return Missing("CopyToTreeFromPolyTree");
-}
-
-void CopyToSpeciesTreeFromPolyTree(BinaryTree& /*tree*/, const PolyTree& /*poly*/) {
-  Stop("CopyToSpeciesTreeFromPolyTree");
-}
-
-void CopyToTreeFromTree(BinaryTree& /*to*/, const BinaryTree& /*from*/) {
-  Stop("CopyToTreeFromTree");
-}
-
-void ResetTopologyFromTree(BinaryTree& /*to*/, const BinaryTree& /*from*/) {
-  Stop("ResetTopologyFromTree");
-}
-
-Status ResetTopologyFromPolyTree(BinaryTree& /*tree*/, const PolyTree& /*poly*/) {
-  return Missing("ResetTopologyFromPolyTree");
-}
-
-Status ResetBrlensFromTree(BinaryTree& /*to*/, const BinaryTree& /*from*/) {
-  return Missing("ResetBrlensFromTree");
-}
-
-void ResetTopology(BinaryTree& /*tree*/, std::string_view /*newick*/) { Stop("ResetTopology"); }
-
-Status LabelTree(BinaryTree& /*tree*/, std::span<const std::string_view> /*names*/) {
-  return Missing("LabelTree");
-}
 
 // trees/tree_drawings.hpp
 

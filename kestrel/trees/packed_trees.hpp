@@ -33,7 +33,4 @@ void AddToTreeList(TreeList& list, BinaryTree& tree);
 Status GetFromTreeList(TreeList& list, BinaryTree& tree);  // the oldest, which leaves the list
 void EraseTreeList(TreeList& list);
 
-bool AreTopologiesSame(BinaryTree& t1, BinaryTree& t2);
-bool AreTreesSame(BinaryTree& t1, BinaryTree& t2);  // branch lengths too
-
 }  // namespace kestrel

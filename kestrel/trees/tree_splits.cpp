@@ -1,7 +1,5 @@
 #include "kestrel/trees/tree_splits.hpp"
 
-#include "kestrel/base/bit_sets.hpp"
-
 namespace kestrel {
 
 int NumTips(const BinaryTree& tree) {
@@ -26,12 +24,20 @@ void FillSplits(const BinaryTree& tree, int words, std::span<BitsLong> space) {
 }
 
 TreeSplits::TreeSplits(const BinaryTree& tree)
-    : words_(WordsInBitSet(NumTips(tree))), space_(tree.nodes.size() * words_) {
+    : numTips_(NumTips(tree)), words_(WordsInBitSet(numTips_)), space_(tree.nodes.size() * words_) {
   FillSplits(tree, words_, space_);
 }
 
 std::span<const BitsLong> TreeSplits::Of(const TreeNode& node) const {
   return std::span(space_).subspan(static_cast<std::size_t>(node.memIndex) * words_, words_);
+}
+
+BitSet TreeSplits::SideWithout(int tip, const TreeNode& node) const {
+  const std::span<const BitsLong> split = Of(node);
+  BitSet side(split.begin(), split.end());
+  if (tip < 0 || !IsBitSet(tip, side)) return side;
+  for (int i = 0; i < numTips_; ++i) FlipOneBit(i, side);
+  return side;
 }
 
 }  // namespace kestrel

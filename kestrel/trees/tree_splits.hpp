@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "kestrel/base/bit_sets.hpp"
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/tree.hpp"
 
@@ -20,8 +21,12 @@ class TreeSplits {
   explicit TreeSplits(const BinaryTree& tree);
 
   std::span<const BitsLong> Of(const TreeNode& node) const;
+  // The branch above the node by the tips at one end of it, the end without this tip. -1 takes the
+  // lower end of every branch.
+  BitSet SideWithout(int tip, const TreeNode& node) const;
 
  private:
+  int numTips_;
   int words_;
   std::vector<BitsLong> space_;
 };
