@@ -108,6 +108,8 @@ int CommandLine(int argc, char** argv) {
       if (!ReadCommand(line)) return EndInput() && !failed ? 0 : 1;
       status = RunLine(line);
     }
+    // Some things, such as opening a log file, only process 0 can fail at.
+    if (AnyFailed(status == ERROR)) status = ERROR;
     if (status == QUIT_REQUESTED) return failed ? 1 : 0;
     if (status == ERROR && settings.quitOnError) {
       AnnounceErrorExit();

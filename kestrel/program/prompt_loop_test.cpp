@@ -108,7 +108,9 @@ TEST_F(LoopTest, RunsTheSameCommandsOnAllProcesses) {
   EXPECT_THAT(good.output, HasSubstr("Setting Precision to 5\n\nKestrel > \n   Executing"));
   EXPECT_THAT(good.output, testing::EndsWith(kQuitting));
 
-  const common::Outcome bad = Run(mpirun, "frobnicate\nquit\n", environment);
+  // Only process 0 notices this error.
+  const common::Outcome bad =
+      Run(mpirun, "set quitonerror=yes\nlog start filename=missing/log\nquit\n", environment);
   EXPECT_EQ(bad.status, 1);
 }
 
