@@ -146,7 +146,7 @@ Status ParseCommand(const std::string& text) {
     int tokenType = 0;
     status = GetToken(token, tokenType, cursor);
     if (status == NO_ERROR && token.empty() && tokenType != TOKEN_WORD) {
-      // Nothing stops at a character that isn't known, except a comment or a skipped block.
+      // A character that isn't known ends the command, but no comment and no skipped block.
       const bool isSkipped = parser.inComment || execution.inForeignBlock;
       if (cursor == end || !isSkipped) break;
       ++cursor;

@@ -13,9 +13,7 @@ int Run(int argc, char** argv) {
   std::printf("                             Parallel version of\n\n");
   kestrel::StartProcesses(argc, argv);
   kestrel::SetUpParms();
-  if (kestrel::InitializeKestrel() != kestrel::NO_ERROR) {
-    throw kestrel::FatalError("Could not build the tables of the program\n");
-  }
+  kestrel::InitializeKestrel();
   kestrel::GetTimeSeed();
   kestrel::PrintHeader();
   const int status = kestrel::CommandLine(argc, argv);

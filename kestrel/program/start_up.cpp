@@ -50,7 +50,7 @@ std::int32_t SeedFromClock() {
 
 }  // namespace
 
-Status InitializeKestrel() {
+void InitializeKestrel() {
   settings = {};
   beagleSettings = {};
   parser = {};
@@ -58,7 +58,6 @@ Status InitializeKestrel() {
   ReinitializeKestrel();
   memAllocs = {};
   SetUpMoveTypes();
-  return NO_ERROR;
 }
 
 void ReinitializeKestrel() {

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "kestrel/base/types.hpp"
-
 namespace kestrel {
 
-Status InitializeKestrel();  // tables and settings as at the start
+void InitializeKestrel();    // tables and settings as at the start
 void ReinitializeKestrel();  // data, run and summary settings as at the start
 void GetTimeSeed();          // seeds all random streams from the clock
 void PrintHeader();

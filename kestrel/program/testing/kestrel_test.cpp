@@ -10,32 +10,46 @@
 #include "kestrel/program/start_up.hpp"
 
 namespace kestrel {
+namespace {
+
+// Ends with its scope, also when a command throws.
+class Capture {
+ public:
+  explicit Capture(std::string& text) : text_(text) { testing::internal::CaptureStdout(); }
+  ~Capture() { text_ = testing::internal::GetCapturedStdout(); }
+  Capture(const Capture&) = delete;
+  Capture& operator=(const Capture&) = delete;
+
+ private:
+  std::string& text_;
+};
+
+}  // namespace
 
 KestrelTest::KestrelTest() : formerFolder_(std::filesystem::current_path()) {
   std::filesystem::current_path(Folder());
   SetUpParms();
-  EXPECT_EQ(InitializeKestrel(), NO_ERROR);
+  InitializeKestrel();
   settings.autoClose = YES;
   settings.noWarn = YES;
 }
 
 KestrelTest::~KestrelTest() {
-  EXPECT_EQ(InitializeKestrel(), NO_ERROR);
+  InitializeKestrel();
   std::filesystem::current_path(formerFolder_);
 }
 
 Status KestrelTest::Execute(const std::string& text) {
-  testing::internal::CaptureStdout();
-  parser.expecting = Expecting(TOKEN_COMMAND);
-  Status status = NO_ERROR;
+  const Capture capture(printed);
+  parser = {};
   std::istringstream lines(text);
-  for (std::string line; status == NO_ERROR && std::getline(lines, line);) {
+  for (std::string line; std::getline(lines, line);) {
     parser.foundNewLine = YES;
-    status = CheckStringValidity(line);
-    if (status == NO_ERROR) status = ParseCommand(line);
+    if (CheckStringValidity(line) != NO_ERROR) return ERROR;
+    const Status status = ParseCommand(line);
+    if (status != NO_ERROR) return status;
   }
-  printed = testing::internal::GetCapturedStdout();
-  return status;
+  return NO_ERROR;
 }
 
 std::string KestrelTest::DataBlock(const std::vector<std::string>& rows,
