@@ -20,7 +20,7 @@ class Side_Saver {
 
  private:
   struct Saved {
-    Edge_Side* place;
+    Edge_Side* place = nullptr;
     Edge_Side own;
   };
   Phylo_Tree& tree_;
