@@ -284,12 +284,25 @@ void ReadBranchRateClasses(Reading& reading, Text text) {
       OrRefuse(PositiveInt(text), "\n. The number of classes must be an integer greater than 0.\n");
 }
 
-void ReadMoveTolerance(Reading& reading, Text text) {
+double Tolerance(Text text, double minimum, const char* name) {
   const std::optional<double> tolerance = LeadingNumber(text);
-  if (!tolerance || *tolerance < 0.0) {
-    Refuse("\n. Min_diff_lk_move must be a double greater than 0.\n");
+  if (!tolerance || *tolerance < minimum) {
+    Refuse(Format("\n. %s must be a double greater than 0.\n", name));
   }
-  reading.optim.min_diff_lk_move = *tolerance;
+  return *tolerance;
+}
+
+// Without any tolerance, the searches would take rounding errors for faults.
+void ReadLocalTolerance(Reading& reading, Text text) {
+  reading.optim.min_diff_lk_local = Tolerance(text, kSmallestPositive, "Min_diff_lk_local");
+}
+
+void ReadGlobalTolerance(Reading& reading, Text text) {
+  reading.optim.min_diff_lk_global = Tolerance(text, 0.0, "Min_diff_lk_global");
+}
+
+void ReadMoveTolerance(Reading& reading, Text text) {
+  reading.optim.min_diff_lk_move = Tolerance(text, 0.0, "Min_diff_lk_move");
 }
 
 void ReadRunName(Reading& reading, Text text) {
@@ -317,10 +330,8 @@ constexpr auto kOptions = std::to_array<Option>({
     {"pinv", 'v', true, ReadInvariable},
     {"alpha", 'a', true, ReadAlpha},
     {"inputtree", 'u', true, ReadInputTree},
-    {"min_diff_lk_local", 0, true,
-     [](Reading& to, Text text) { to.optim.min_diff_lk_local = ToNumber(text); }},
-    {"min_diff_lk_global", 0, true,
-     [](Reading& to, Text text) { to.optim.min_diff_lk_global = ToNumber(text); }},
+    {"min_diff_lk_local", 0, true, ReadLocalTolerance},
+    {"min_diff_lk_global", 0, true, ReadGlobalTolerance},
     {"steph_spr", 0, false,
      [](Reading& to, Text) {
        to.optim.spr_int_tips = false;
