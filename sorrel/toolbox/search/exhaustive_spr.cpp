@@ -34,9 +34,9 @@ int SlotOf(const Phylo_Node* neighbour, const Phylo_Node* node) {
 }
 
 // A subtree on its way to another place.
-class Moved_Subtree {
+class MovedSubtree {
  public:
-  Moved_Subtree(const Regraft_Candidate& move, Phylo_Tree& tree)
+  MovedSubtree(const Regraft_Candidate& move, Phylo_Tree& tree)
       : move_(move),
         tree_(tree),
         lengths_(BranchLengths(tree)),
@@ -77,7 +77,7 @@ double MeanLength(double first, double second) {
 
 }  // namespace
 
-std::unique_ptr<Spr_Engine> Init_SPR(Phylo_Tree& tree) {
+std::unique_ptr<SprEngine> Init_SPR(Phylo_Tree& tree) {
   Optim_Settings& optim = tree.model->optim;
   const int edges = static_cast<int>(tree.edges.size());
   SetDefault(optim.n_rgrft, edges / 5 + 1);
@@ -85,20 +85,20 @@ std::unique_ptr<Spr_Engine> Init_SPR(Phylo_Tree& tree) {
   SetDefault(optim.max_dist, edges / 10 + 1);
   SetDefault(optim.n_optim, 100);
   SetDefault(optim.n_best, optim.n_rgrft);
-  return std::make_unique<Spr_Engine>(tree);
+  return std::make_unique<SprEngine>(tree);
 }
 
-void Clean_SPR(std::unique_ptr<Spr_Engine>& engine) { engine.reset(); }
+void Clean_SPR(std::unique_ptr<SprEngine>& engine) { engine.reset(); }
 
-Spr_Engine::Spr_Engine(Phylo_Tree& tree)
+SprEngine::SprEngine(Phylo_Tree& tree)
     : tree_(tree), optim_(tree.model->optim), distances_(DistancesOfTaxa(tree)) {}
 
-void Spr_Engine::Evaluate() {
+void SprEngine::Evaluate() {
   tree_.both_sides = true;
   Lk(tree_);
 }
 
-void Spr_Engine::OptimiseLengths() {
+void SprEngine::OptimiseLengths() {
   Evaluate();
   Optimize_Br_Len_Serie(&tree_.nodes[0], tree_.nodes[0].v[0], tree_.nodes[0].b[0], tree_);
   Evaluate();
@@ -106,7 +106,7 @@ void Spr_Engine::OptimiseLengths() {
 
 // Distances say how long the edges of a move are: the three around the new place, and the one that
 // closes the gap at the old one.
-void Spr_Engine::EstimateLengths(Regraft_Candidate& move) const {
+void SprEngine::EstimateLengths(Regraft_Candidate& move) const {
   const Phylo_Node* const v = move.prune_node;
   const int slot = SlotOf(move.subtree_root, v);
   const int before = slot == 0 ? 1 : 0;
@@ -128,11 +128,11 @@ void Spr_Engine::EstimateLengths(Regraft_Candidate& move) const {
 }
 
 // Only the sides along the way have to be computed for it.
-void Spr_Engine::EstimateGain(Regraft_Candidate& move, bool refine) {
+void SprEngine::EstimateGain(Regraft_Candidate& move, bool refine) {
   EstimateLengths(move);
   Side_Saver saver(tree_);
   for (Edge_Side& side : move.prune_node->sides) saver.Save(side);
-  Moved_Subtree subtree(move, tree_);
+  MovedSubtree subtree(move, tree_);
   for (std::size_t k = 0; k + 1 < move.path.size(); ++k) {
     Phylo_Node* const node = move.path[k];
     const int slot = SlotOf(move.path[k + 1], node);
@@ -152,7 +152,7 @@ void Spr_Engine::EstimateGain(Regraft_Candidate& move, bool refine) {
   tree_.c_lnL = lnL_;
 }
 
-void Spr_Engine::KeepPromising(const Regraft_Candidate& move) {
+void SprEngine::KeepPromising(const Regraft_Candidate& move) {
   const auto place = std::ranges::upper_bound(promising_, move.lnl_gain, std::greater(),
                                               &Regraft_Candidate::lnl_gain);
   promising_.insert(place, move);
@@ -160,7 +160,7 @@ void Spr_Engine::KeepPromising(const Regraft_Candidate& move) {
 }
 
 // Scores moves until one pays, which is returned.
-Regraft_Candidate* Spr_Engine::Est_Lk_Change(std::vector<Regraft_Candidate>& moves) {
+Regraft_Candidate* SprEngine::Est_Lk_Change(std::vector<Regraft_Candidate>& moves) {
   for (Regraft_Candidate& move : moves) {
     EstimateGain(move, optim_.inside_opt);
     KeepPromising(move);
@@ -169,14 +169,14 @@ Regraft_Candidate* Spr_Engine::Est_Lk_Change(std::vector<Regraft_Candidate>& mov
   return nullptr;
 }
 
-void Spr_Engine::Best_Lk_Change(std::vector<Regraft_Candidate>& moves) {
+void SprEngine::Best_Lk_Change(std::vector<Regraft_Candidate>& moves) {
   for (Regraft_Candidate& move : moves) EstimateGain(move, false);
   const auto best = std::ranges::max_element(moves, {}, &Regraft_Candidate::lnl_gain);
   if (best != moves.end()) KeepPromising(*best);
 }
 
-void Spr_Engine::Make_Move(const Regraft_Candidate& move, const std::vector<double>& lengths) {
-  Moved_Subtree(move, tree_).Graft();
+void SprEngine::Make_Move(const Regraft_Candidate& move, const std::vector<double>& lengths) {
+  MovedSubtree(move, tree_).Graft();
   if (!lengths.empty()) Restore_Br_Len(lengths, tree_);
   Evaluate();
   if (tree_.c_lnL < lnL_ - optim_.min_diff_lk_local) {
@@ -189,11 +189,11 @@ void Spr_Engine::Make_Move(const Regraft_Candidate& move, const std::vector<doub
 
 // Tries the most promising moves with their lengths optimised, and makes the first one that pays.
 template <class Optimise>
-bool Spr_Engine::MoveFirstThatPays(int count, const Optimise& optimise) {
+bool SprEngine::MoveFirstThatPays(int count, const Optimise& optimise) {
   count = std::min(count, static_cast<int>(promising_.size()));
   for (int i = 0; i < count; ++i) {
     Regraft_Candidate& move = promising_[i];
-    Moved_Subtree subtree(move, tree_);
+    MovedSubtree subtree(move, tree_);
     subtree.Graft();
     Evaluate();
     optimise(move);
@@ -209,7 +209,7 @@ bool Spr_Engine::MoveFirstThatPays(int count, const Optimise& optimise) {
   return false;
 }
 
-bool Spr_Engine::Find_Optim_Local() {
+bool SprEngine::Find_Optim_Local() {
   return MoveFirstThatPays(optim_.n_optim, [this](const Regraft_Candidate& move) {
     for (Phylo_Edge* const edge : move.prune_node->b) {
       Update_P_Lk(tree_, edge, move.prune_node);
@@ -218,12 +218,12 @@ bool Spr_Engine::Find_Optim_Local() {
   });
 }
 
-bool Spr_Engine::Find_Optim_Globl() {
+bool SprEngine::Find_Optim_Globl() {
   return MoveFirstThatPays(optim_.n_globl,
                            [this](const Regraft_Candidate& /*move*/) { OptimiseLengths(); });
 }
 
-bool Spr_Engine::MoveSubtree(Phylo_Edge* edge, Phylo_Node* v, Spr_Method method) {
+bool SprEngine::MoveSubtree(Phylo_Edge* edge, Phylo_Node* v, SprMethod method) {
   const int count = method == kBestMove ? optim_.n_best : optim_.n_rgrft;
   std::vector<Regraft_Candidate> moves =
       Calc_Tree_Length(edge, v, distances_, optim_.max_dist, count);
@@ -236,7 +236,7 @@ bool Spr_Engine::MoveSubtree(Phylo_Edge* edge, Phylo_Node* v, Spr_Method method)
   return move != nullptr;
 }
 
-bool Spr_Engine::MoveSubtrees(int limit, Spr_Method method) {
+bool SprEngine::MoveSubtrees(int limit, SprMethod method) {
   bool moved = false;
   for (Phylo_Edge& edge : tree_.edges) {
     for (const bool atLeft : {true, false}) {
@@ -252,7 +252,7 @@ bool Spr_Engine::MoveSubtrees(int limit, Spr_Method method) {
   return true;
 }
 
-bool Spr_Engine::Perform(int limit, Spr_Method method) {
+bool SprEngine::Perform(int limit, SprMethod method) {
   tree_.both_sides = true;
   lnL_ = Return_Lk(tree_);
   distances_.Refresh(tree_);
@@ -265,7 +265,7 @@ bool Spr_Engine::Perform(int limit, Spr_Method method) {
   return moved;
 }
 
-bool Spr_Engine::Optim_SPR(int limit, int method) {
+bool SprEngine::Optim_SPR(int limit, int method) {
   if (method < kAllMoves || method > kOneMove) {
     Sorrel_Printf("\n. Unknown SPR optimization method, bailing out...\n");
     Exit("");
@@ -275,7 +275,7 @@ bool Spr_Engine::Optim_SPR(int limit, int method) {
   if (optim_.print) Print_Lk(tree_, "topology");
 
   int moves = 0;
-  while (Perform(limit, static_cast<Spr_Method>(method))) {
+  while (Perform(limit, static_cast<SprMethod>(method))) {
     if (++moves % 4 == 1) {
       Optimiz_All_Free_Param(tree_, optim_.print && !tree_.options->quiet);
       Evaluate();

@@ -9,7 +9,7 @@
 
 namespace sorrel {
 
-enum Spr_Method {
+enum SprMethod {
   kAllMoves = 1,  // every move that pays, until none does
   kBestMove = 2,  // the best one of all
   kOneMove = 3,   // the first one that pays
@@ -18,9 +18,9 @@ enum Spr_Method {
 // An SPR search that looks at every subtree and every place for it. Places are ranked by the
 // balanced tree length and then scored by likelihood, with the lengths around them taken from
 // distances. Only when no score promises a gain are lengths optimised for the most promising moves.
-class Spr_Engine {
+class SprEngine {
  public:
-  explicit Spr_Engine(Phylo_Tree& tree);
+  explicit SprEngine(Phylo_Tree& tree);
 
   // Improves the tree, its lengths and the model. Only subtrees of at most `limit` tips move, or
   // all when it is 0. True when an interchange was made at the end, so that it may pay to go on.
@@ -33,9 +33,9 @@ class Spr_Engine {
   bool Perform_One_SPR(int limit) { return Perform(limit, kOneMove); }
 
  private:
-  bool Perform(int limit, Spr_Method method);
-  bool MoveSubtrees(int limit, Spr_Method method);
-  bool MoveSubtree(Phylo_Edge* edge, Phylo_Node* v, Spr_Method method);
+  bool Perform(int limit, SprMethod method);
+  bool MoveSubtrees(int limit, SprMethod method);
+  bool MoveSubtree(Phylo_Edge* edge, Phylo_Node* v, SprMethod method);
 
   void EstimateLengths(Regraft_Candidate& move) const;
   void EstimateGain(Regraft_Candidate& move, bool refine);
@@ -54,14 +54,14 @@ class Spr_Engine {
 
   Phylo_Tree& tree_;
   Optim_Settings& optim_;
-  Subtree_Distances distances_;
+  SubtreeDistances distances_;
   std::vector<Regraft_Candidate> promising_;  // the best of a pass by `lnl_gain`
   double lnL_ = kUnsetLnL;                    // of the tree as it is
 };
 
 // Makes the engine for a tree that is ready for likelihoods. Settings of the search that weren't
 // given get values that suit the size of the tree.
-std::unique_ptr<Spr_Engine> Init_SPR(Phylo_Tree& tree);
-void Clean_SPR(std::unique_ptr<Spr_Engine>& engine);  // leaves the caller's pointer null
+std::unique_ptr<SprEngine> Init_SPR(Phylo_Tree& tree);
+void Clean_SPR(std::unique_ptr<SprEngine>& engine);  // leaves the caller's pointer null
 
 }  // namespace sorrel

@@ -18,7 +18,7 @@ class ExhaustiveSprTest : public testing::Test {
  protected:
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 20, .sites = 300}));
   std::unique_ptr<Phylo_Tree> tree = RandomTreeFor(analysis);
-  std::unique_ptr<Spr_Engine> engine = Init_SPR(*tree);
+  std::unique_ptr<SprEngine> engine = Init_SPR(*tree);
 };
 
 TEST_F(ExhaustiveSprTest, ChoosesItsSettingsByTheSizeOfTheTree) {

@@ -15,9 +15,9 @@ namespace sorrel {
 namespace {
 
 // Log-likelihoods with two lengths a small step longer or shorter.
-class Length_Steps {
+class LengthSteps {
  public:
-  explicit Length_Steps(Phylo_Tree& tree) : tree_(tree), lengths_(BranchLengths(tree)) {}
+  explicit LengthSteps(Phylo_Tree& tree) : tree_(tree), lengths_(BranchLengths(tree)) {}
 
   double Size(int edge) const {
     constexpr double kSmallest = 1e-6;  // below, rounding drowns the difference
@@ -82,7 +82,7 @@ std::vector<double> Hessian(Phylo_Tree& tree) {
   const int m = static_cast<int>(tree.edges.size());
   tree.both_sides = true;
   const double lnL = Return_Lk(tree);
-  Length_Steps steps(tree);
+  LengthSteps steps(tree);
   std::vector<double> hessian(m * m);
   for (Phylo_Edge& edge : tree.edges) {
     const double size = steps.Size(edge.num);

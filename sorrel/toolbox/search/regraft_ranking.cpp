@@ -10,11 +10,11 @@ namespace {
 
 // Moves a subtree on from edge to edge. Each step exchanges it with the next subtree beside the
 // way, and the tree length changes as for any such exchange.
-class Length_Walk {
+class LengthWalk {
  public:
-  Length_Walk(const Regraft_Candidate& start, const Phylo_Node* opposite,
-              const Subtree_Distances& distances, int maxDepth, int count,
-              std::vector<Regraft_Candidate>& ranking)
+  LengthWalk(const Regraft_Candidate& start, const Phylo_Node* opposite,
+             const SubtreeDistances& distances, int maxDepth, int count,
+             std::vector<Regraft_Candidate>& ranking)
       : current_(start),
         subtree_(start.subtree_root),
         opposite_(opposite),
@@ -80,7 +80,7 @@ class Length_Walk {
   Regraft_Candidate current_;
   const Phylo_Node* subtree_;
   const Phylo_Node* opposite_;  // the pruned node's other neighbour, behind the start
-  const Subtree_Distances& distances_;
+  const SubtreeDistances& distances_;
   int maxDepth_;
   int count_;
   std::vector<Regraft_Candidate>& ranking_;
@@ -89,7 +89,7 @@ class Length_Walk {
 }  // namespace
 
 std::vector<Regraft_Candidate> Calc_Tree_Length(Phylo_Edge* edge, Phylo_Node* v,
-                                                const Subtree_Distances& distances, int maxDepth,
+                                                const SubtreeDistances& distances, int maxDepth,
                                                 int count) {
   std::vector<Regraft_Candidate> ranking;
   Regraft_Candidate start;
@@ -99,7 +99,7 @@ std::vector<Regraft_Candidate> Calc_Tree_Length(Phylo_Edge* edge, Phylo_Node* v,
   const std::array<int, 2>& slots = v == edge->left ? edge->left_dirs : edge->rght_dirs;
   for (int side = 0; side < 2; ++side) {
     const Phylo_Node* const opposite = v->v[slots[1 - side]];
-    Length_Walk walk(start, opposite, distances, maxDepth, count, ranking);
+    LengthWalk walk(start, opposite, distances, maxDepth, count, ranking);
     walk.Tree_Length(v->v[slots[side]], v, distances.Between(start.subtree_root, opposite), 0.0, 1);
   }
   return ranking;

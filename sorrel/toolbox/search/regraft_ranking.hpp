@@ -33,7 +33,7 @@ struct Regraft_Candidate {
 // The regrafts of the subtree that hangs at `v` through `edge`, at most `maxDepth` steps away: the
 // `count` ones with the largest `length_gain`, in that order.
 std::vector<Regraft_Candidate> Calc_Tree_Length(Phylo_Edge* edge, Phylo_Node* v,
-                                                const Subtree_Distances& distances, int maxDepth,
+                                                const SubtreeDistances& distances, int maxDepth,
                                                 int count);
 
 }  // namespace sorrel

@@ -48,12 +48,12 @@ class RegraftRankingTest : public testing::Test {
     for (int i = 0; i < kTips; ++i) {
       for (int j = 0; j < i; ++j) distances[i][j] = distances[j][i] = Uni();
     }
-    averages = Subtree_Distances(distances);
+    averages = SubtreeDistances(distances);
     averages.Refresh(*tree);
   }
   std::unique_ptr<Phylo_Tree> tree = Make_Tree(kTips);
   Table distances = Table(kTips, std::vector<double>(kTips));
-  Subtree_Distances averages{{}};
+  SubtreeDistances averages{{}};
 };
 
 TEST_F(RegraftRankingTest, KnowsTheChangeOfTheBalancedLength) {

@@ -2,13 +2,13 @@
 
 namespace sorrel {
 
-void Subtree_Distances::Refresh(const Phylo_Tree& tree) {
+void SubtreeDistances::Refresh(const Phylo_Tree& tree) {
   table_.assign(tree.nodes.size(), std::vector<double>(tree.nodes.size()));
   PostOrder_v(tree.nodes[0].v[0], &tree.nodes[0]);
 }
 
 // Fills in the distances from `v`, and from all nodes behind it, to everything on the side of `up`.
-void Subtree_Distances::PostOrder_v(const Phylo_Node* v, const Phylo_Node* up) {
+void SubtreeDistances::PostOrder_v(const Phylo_Node* v, const Phylo_Node* up) {
   if (!v->is_tip) {
     for (const Phylo_Node* const next : v->v) {
       if (next != up) PostOrder_v(next, v);
@@ -17,8 +17,8 @@ void Subtree_Distances::PostOrder_v(const Phylo_Node* v, const Phylo_Node* up) {
   PostOrder_w(v, up, up, v);
 }
 
-void Subtree_Distances::PostOrder_w(const Phylo_Node* v, const Phylo_Node* up, const Phylo_Node* w,
-                                    const Phylo_Node* from) {
+void SubtreeDistances::PostOrder_w(const Phylo_Node* v, const Phylo_Node* up, const Phylo_Node* w,
+                                   const Phylo_Node* from) {
   if (!w->is_tip) {
     for (const Phylo_Node* const next : w->v) {
       if (next != from) PostOrder_w(v, up, next, w);
@@ -30,8 +30,8 @@ void Subtree_Distances::PostOrder_w(const Phylo_Node* v, const Phylo_Node* up, c
   table_[v->num][w->num] = table_[w->num][v->num] = distance;
 }
 
-double Subtree_Distances::MeanOverHalves(const Phylo_Node* v, const Phylo_Node* from,
-                                         const Phylo_Node* w) const {
+double SubtreeDistances::MeanOverHalves(const Phylo_Node* v, const Phylo_Node* from,
+                                        const Phylo_Node* w) const {
   double sum = 0.0;
   for (const Phylo_Node* const half : v->v) {
     if (half != from) sum += Between(half, w);
@@ -39,7 +39,7 @@ double Subtree_Distances::MeanOverHalves(const Phylo_Node* v, const Phylo_Node* 
   return sum / 2.0;
 }
 
-double Subtree_Distances::Within(const Phylo_Node* x, const Phylo_Node* from) const {
+double SubtreeDistances::Within(const Phylo_Node* x, const Phylo_Node* from) const {
   if (x->is_tip) return 0.0;
   const Phylo_Node* const first = x->v[0] == from ? x->v[1] : x->v[0];
   const Phylo_Node* const last = x->v[2] == from ? x->v[1] : x->v[2];

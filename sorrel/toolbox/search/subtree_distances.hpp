@@ -9,10 +9,10 @@ namespace sorrel {
 
 // Average distances between the subtrees of a tree. The average is balanced: the two halves of a
 // subtree count the same, whatever their size.
-class Subtree_Distances {
+class SubtreeDistances {
  public:
   // `taxa` holds the distances between the tips.
-  explicit Subtree_Distances(std::vector<std::vector<double>> taxa) : taxa_(std::move(taxa)) {}
+  explicit SubtreeDistances(std::vector<std::vector<double>> taxa) : taxa_(std::move(taxa)) {}
 
   // Follows a change of the topology.
   void Refresh(const Phylo_Tree& tree);

@@ -9,7 +9,7 @@
 namespace sorrel {
 namespace {
 
-using Tip_Lists = std::vector<std::array<Tip_Set, 3>>;
+using TipLists = std::vector<std::array<Tip_Set, 3>>;
 
 std::vector<int> AllTips(const Phylo_Tree& tree) {
   std::vector<int> tips(tree.n_taxa);
@@ -26,7 +26,7 @@ Tip_Set Complement(const Tip_Set& set, int tips) {
 }
 
 // Fills the lists at both ends of every edge from `a` on through its neighbour in `slot`.
-void FillLists(const Phylo_Node* a, int slot, int tips, Tip_Lists& lists) {
+void FillLists(const Phylo_Node* a, int slot, int tips, TipLists& lists) {
   const Phylo_Node* const d = a->v[slot];
   Tip_Set behind(tips);
   int back = 0;
@@ -54,9 +54,9 @@ int CountLongEdges(double min_len, const Phylo_Tree& tree) {
 
 }  // namespace
 
-Tip_Lists Get_List_Of_Reachable_Tips(const Phylo_Tree& tree) {
+TipLists Get_List_Of_Reachable_Tips(const Phylo_Tree& tree) {
   const Tip_Set none(tree.n_taxa);
-  Tip_Lists lists(tree.nodes.size(), {none, none, none});
+  TipLists lists(tree.nodes.size(), {none, none, none});
   FillLists(&tree.nodes[0], 0, tree.n_taxa, lists);
   return lists;
 }

@@ -1,6 +1,7 @@
 #include "sorrel/toolbox/trees/renumbering.hpp"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -24,12 +25,13 @@ class Numbering {
     oldNumberAt_[places_[other]] = other;
   }
 
-  // What `item` has to be afterwards to point to the same thing. The root has no place.
+  // What `item` has to be afterwards to point to the same thing. The root isn't among the items,
+  // and may be gone.
   template <class Item>
   void Renew(Item*& item, std::vector<Item>& items) const {
-    if (item != nullptr && item->num < static_cast<int>(items.size())) {
-      item = &items[places_[item->num]];
-    }
+    Item* const first = items.data();
+    if (std::less<>()(item, first) || !std::less<>()(item, first + items.size())) return;
+    item = first + places_[item - first];
   }
 
   template <class Item>
