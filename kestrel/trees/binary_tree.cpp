@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kestrel/base/printing.hpp"
-#include "kestrel/trees/traversal.hpp"
+#include "kestrel/trees/links.hpp"
 
 namespace kestrel {
 namespace {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/links.hpp"
 
 namespace kestrel {
 namespace {
@@ -98,9 +99,7 @@ void CopyTreeToSubtree(const BinaryTree& tree, BinaryTree& subtree) {
     if (!from->marked) continue;
     TreeNode* node = copies[from->memIndex] = copy(*from);
     if (from->left != nullptr && from->left->marked) {
-      node->left = copies[from->left->memIndex];
-      node->right = copies[from->right->memIndex];
-      node->left->anc = node->right->anc = node;
+      Join(*node, *copies[from->left->memIndex], *copies[from->right->memIndex]);
     }
     if (from->anc->marked) continue;
     subtree.root = copy(*from->anc);
@@ -114,17 +113,14 @@ void CopyTreeToSubtree(const BinaryTree& tree, BinaryTree& subtree) {
 }
 
 void CopySubtreeToTree(const BinaryTree& subtree, BinaryTree& tree) {
-  std::vector<TreeNode*> byIndex(tree.nodes.size(), nullptr);
-  for (TreeNode* node : tree.allDownPass) byIndex[node->index] = node;
+  const std::vector<TreeNode*> byIndex = NodesByIndex(tree);
   for (const TreeNode* from : subtree.allDownPass) {
     if (from == subtree.root) continue;
     TreeNode& node = *byIndex[from->index];
     node.length = from->length;
     node.marked = YES;
     if (from->left == nullptr) continue;
-    node.left = byIndex[from->left->index];
-    node.right = byIndex[from->right->index];
-    node.left->anc = node.right->anc = &node;
+    Join(node, *byIndex[from->left->index], *byIndex[from->right->index]);
   }
   TreeNode& above = *byIndex[subtree.root->index];
   TreeNode* top = byIndex[subtree.root->left->index];

@@ -11,17 +11,19 @@ namespace kestrel {
 // A tree as the order in which its tips are added: each entry names the branch on which the next
 // tip sits. N tips take N - 3 entries unrooted, N - 2 rooted and 2N - 3 rooted with node indices;
 // the branch lengths take one entry for each branch.
-void StoreUTopology(BinaryTree& tree, std::span<int> order);  // roots the tree at tip 0
-void StoreUTree(BinaryTree& tree, std::span<int> order, std::span<KesFlt> brlens);
-void StoreRTopology(BinaryTree& tree, std::span<int> order);
-void StoreRTree(BinaryTree& tree, std::span<int> order, std::span<KesFlt> brlens);
-void StoreRTreeWithIndices(BinaryTree& tree, std::span<int> order, std::span<KesFlt> brlens);
-void StoreUPolyTopology(PolyTree& tree, std::span<int> order);
-void StoreUPolyTree(PolyTree& tree, std::span<int> order, std::span<KesFlt> brlens);
-void StoreRPolyTopology(PolyTree& tree, std::span<int> order);
-void StoreRPolyTree(PolyTree& tree, std::span<int> order, std::span<KesFlt> brlens);
+void StoreUTopology(const BinaryTree& tree, std::span<int> order);
+void StoreUTree(const BinaryTree& tree, std::span<int> order, std::span<KesFlt> brlens);
+void StoreRTopology(const BinaryTree& tree, std::span<int> order);
+void StoreRTree(const BinaryTree& tree, std::span<int> order, std::span<KesFlt> brlens);
+void StoreRTreeWithIndices(const BinaryTree& tree, std::span<int> order, std::span<KesFlt> brlens);
+// These have no polytomies, but for the base of an unrooted tree.
+void StoreUPolyTopology(const PolyTree& tree, std::span<int> order);
+void StoreUPolyTree(const PolyTree& tree, std::span<int> order, std::span<KesFlt> brlens);
+void StoreRPolyTopology(const PolyTree& tree, std::span<int> order);
+void StoreRPolyTree(const PolyTree& tree, std::span<int> order, std::span<KesFlt> brlens);
 
-// ERROR for an order that no tree has.
+// Into a tree with as many nodes and the same rootedness; an unrooted one gets tip 0 as its root.
+// ERROR without a message for an order that no tree has.
 Status RetrieveUTopology(BinaryTree& tree, std::span<const int> order);
 Status RetrieveUTree(BinaryTree& tree, std::span<const int> order, std::span<const KesFlt> brlens);
 Status RetrieveRTopology(BinaryTree& tree, std::span<const int> order);
@@ -29,8 +31,9 @@ Status RetrieveRTree(BinaryTree& tree, std::span<const int> order, std::span<con
 Status RetrieveRTreeWithIndices(BinaryTree& tree, std::span<const int> order,
                                 std::span<const KesFlt> brlens);
 
-void AddToTreeList(TreeList& list, BinaryTree& tree);
-Status GetFromTreeList(TreeList& list, BinaryTree& tree);  // the oldest, which leaves the list
+void AddToTreeList(TreeList& list, const BinaryTree& tree);
+// The oldest, which leaves the list; an unrooted tree is rooted at the outgroup.
+Status GetFromTreeList(TreeList& list, BinaryTree& tree);
 void EraseTreeList(TreeList& list);
 
 }  // namespace kestrel

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "kestrel/base/bit_sets.hpp"
-#include "kestrel/trees/traversal.hpp"
+#include "kestrel/trees/links.hpp"
 
 namespace kestrel {
 namespace {

@@ -8,38 +8,22 @@
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/calibrated_clock.hpp"
 #include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/links.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 #include "kestrel/trees/tree_splits.hpp"
 
 namespace kestrel {
 namespace {
 
-void ClearLinks(BinaryTree& tree) {
-  for (TreeNode& node : tree.nodes) {
-    node.index = node.memIndex;
-    node.left = node.right = node.anc = nullptr;
-  }
-}
-
-void Join(TreeNode& node, TreeNode& left, TreeNode& right) {
-  node.left = &left;
-  node.right = &right;
-  left.anc = right.anc = &node;
-}
-
-// Puts the new node on the branch above `node`, and the tip below it.
-void Insert(TreeNode& newNode, TreeNode& tip, TreeNode& node) {
-  TreeNode* above = node.anc;
-  (above->left == &node ? above->left : above->right) = &newNode;
-  newNode.anc = above;
-  Join(newNode, tip, node);
+void StartFromNothing(BinaryTree& tree) {
+  ClearLinks(tree);
+  for (TreeNode& node : tree.nodes) node.index = node.memIndex;
 }
 
 void FinishTopology(BinaryTree& tree, TreeNode& root, int numTips) {
   tree.root = &root;
   GetDownPass(tree);
-  int index = numTips;
-  for (TreeNode* node : tree.intDownPass) node->index = index++;
+  NumberInteriorNodes(tree, numTips);
 }
 
 TreeNode*& LinkTo(const TreeNode& node) {
@@ -79,7 +63,7 @@ Status RenewClockBrlens(BinaryTree& tree, Seed& seed) {
 void BuildRandomUTopology(BinaryTree& tree, Seed& seed) {
   const int numTips = tree.nNodes - tree.nIntNodes;
   std::vector<TreeNode>& nodes = tree.nodes;
-  ClearLinks(tree);
+  StartFromNothing(tree);
   Join(nodes[numTips], nodes[1], nodes[2]);
   nodes[numTips].anc = &nodes[0];
   nodes[0].left = &nodes[numTips];
@@ -87,7 +71,7 @@ void BuildRandomUTopology(BinaryTree& tree, Seed& seed) {
     // The branches above the tips, but for the root, then those above the interior nodes.
     const int branch = RandomIndex(2 * tip - 3, seed);
     const int node = branch < tip - 1 ? branch + 1 : numTips + branch - (tip - 1);
-    Insert(nodes[numTips + tip - 2], nodes[tip], nodes[node]);
+    InsertTip(nodes[numTips + tip - 2], nodes[tip], nodes[node]);
   }
   FinishTopology(tree, nodes[0], numTips);
 }
@@ -95,7 +79,7 @@ void BuildRandomUTopology(BinaryTree& tree, Seed& seed) {
 void BuildRandomRTopology(BinaryTree& tree, Seed& seed) {
   const int numTips = NumTips(tree);
   std::vector<TreeNode>& nodes = tree.nodes;
-  ClearLinks(tree);
+  StartFromNothing(tree);
   TreeNode& root = nodes[2 * numTips - 1];
   Join(nodes[numTips], nodes[0], nodes[1]);
   nodes[numTips].anc = &root;
@@ -103,7 +87,7 @@ void BuildRandomRTopology(BinaryTree& tree, Seed& seed) {
   for (int tip = 2; tip < numTips; ++tip) {
     const int branch = RandomIndex(2 * tip - 1, seed);  // the one above the real root included
     const int node = branch < tip ? branch : numTips + branch - tip;
-    Insert(nodes[numTips + tip - 1], nodes[tip], nodes[node]);
+    InsertTip(nodes[numTips + tip - 1], nodes[tip], nodes[node]);
   }
   FinishTopology(tree, root, numTips);
 }

@@ -7,6 +7,7 @@
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/links.hpp"
 #include "kestrel/trees/polytomous_edits.hpp"
 #include "kestrel/trees/tree_comparison.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
@@ -14,12 +15,6 @@
 
 namespace kestrel {
 namespace {
-
-void Join(TreeNode& node, TreeNode& left, TreeNode& right) {
-  node.left = &left;
-  node.right = &right;
-  left.anc = right.anc = &node;
-}
 
 // Makes `root` the root above `top`.
 void SetRoot(BinaryTree& tree, TreeNode& root, TreeNode& top) {
@@ -59,17 +54,6 @@ void FinishCopy(BinaryTree& tree) {
   if (!tree.splitSpace.empty()) ResetTreePartitions(tree);
 }
 
-// The nodes in use, by index.
-std::vector<TreeNode*> NodesByIndex(BinaryTree& tree) {
-  std::vector<TreeNode*> nodes(tree.nodes.size(), nullptr);
-  for (int i = 0; i < tree.nNodes; ++i) nodes[tree.nodes[i].index] = &tree.nodes[i];
-  return nodes;
-}
-
-void ClearLinks(BinaryTree& tree) {
-  for (TreeNode& node : tree.nodes) node.left = node.right = node.anc = nullptr;
-}
-
 }  // namespace
 
 Status CopyToTreeFromPolyTree(BinaryTree& tree, PolyTree& poly) {
@@ -92,8 +76,8 @@ Status CopyToTreeFromPolyTree(BinaryTree& tree, PolyTree& poly) {
     node.lockId = from->lockId;
     node.isDated = from->isDated;
     node.calib = from->calib;
-    node.label = node.index < localTaxa.numLocalTaxa ? localTaxa.localTaxonNames[node.index]
-                                                     : std::string_view();
+    node.label = {};
+    if (node.index < localTaxa.numLocalTaxa) node.label = localTaxa.localTaxonNames[node.index];
   }
   TreeNode& top = tree.nodes[poly.root->index];
   if (tree.isRooted) {
@@ -113,8 +97,8 @@ void CopyToSpeciesTreeFromPolyTree(BinaryTree& tree, const PolyTree& poly) {
   CopyLinksAndValues(tree, poly);
   for (const PolyNode* from : poly.allDownPass) {
     TreeNode& node = tree.nodes[from->index];
-    node.label =
-        node.index < taxa.numSpecies ? std::string_view(names[node.index]) : std::string_view();
+    node.label = {};
+    if (node.index < taxa.numSpecies) node.label = names[node.index];
   }
   SetPseudoRoot(tree, poly.nNodes, tree.nodes[poly.root->index]);
   FinishCopy(tree);
