@@ -18,6 +18,8 @@ struct Execution {
   bool inTreesBlock = NO;
   bool inKestrelBlock = NO;
   bool inForeignBlock = NO;  // skipped up to its end
+
+  bool inMatrixBlock() const { return inDataBlock || inCharactersBlock; }
 };
 inline Execution execution;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 

@@ -11,7 +11,7 @@
 #include "kestrel/data/ctype_command.hpp"
 #include "kestrel/data/data_displays.hpp"
 #include "kestrel/data/exclusion_commands.hpp"
-#include "kestrel/data/format_commands.hpp"
+#include "kestrel/data/format_command.hpp"
 #include "kestrel/data/matrix_command.hpp"
 #include "kestrel/data/nexus_blocks.hpp"
 #include "kestrel/data/outgroup_command.hpp"
@@ -1220,12 +1220,6 @@ Status DoCalibrate() { return Missing("DoCalibrate"); }
 
 // data/character_partitions.hpp
 
-Status DoPartitionParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoPartitionParm");
-}
-
-Status DoPartition() { return Missing("DoPartition"); }
-
 // data/constraint_command.hpp
 
 Status DoConstraintParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
@@ -1276,33 +1270,9 @@ Status DoRestoreParm(std::string_view /*parmName*/, const std::string& /*tkn*/) 
 
 Status DoRestore() { return Missing("DoRestore"); }
 
-// data/format_commands.hpp
-
-Status DoDimensionsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoDimensionsParm");
-}
-
-Status DoDimensions() { return Missing("DoDimensions"); }
-
-Status DoFormatParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoFormatParm");
-}
-
-Status DoFormat() { return Missing("DoFormat"); }
-
-Status DoTaxlabelsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoTaxlabelsParm");
-}
-
-Status DoTaxlabels() { return Missing("DoTaxlabels"); }
+// data/format_command.hpp
 
 // data/matrix_command.hpp
-
-Status DoMatrixParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoMatrixParm");
-}
-
-Status DoMatrix() { return Missing("DoMatrix"); }
 
 // data/nexus_blocks.hpp
 
@@ -1315,18 +1285,6 @@ Status DoOutgroupParm(std::string_view /*parmName*/, const std::string& /*tkn*/)
 Status DoOutgroup() { return Missing("DoOutgroup"); }
 
 // data/set_commands.hpp
-
-Status DoCharsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoCharsetParm");
-}
-
-Status DoCharset() { return Missing("DoCharset"); }
-
-Status DoTaxasetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoTaxasetParm");
-}
-
-Status DoTaxaset() { return Missing("DoTaxaset"); }
 
 // data/site_commands.hpp
 
@@ -1343,12 +1301,6 @@ Status DoBreaksParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
 Status DoBreaks() { return Missing("DoBreaks"); }
 
 // data/species_partitions.hpp
-
-Status DoSpeciespartitionParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoSpeciespartitionParm");
-}
-
-Status DoSpeciespartition() { return Missing("DoSpeciespartition"); }
 
 // data/tree_commands.hpp
 

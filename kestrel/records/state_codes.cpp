@@ -161,7 +161,7 @@ bool IsAmbig(int code, int dataType) {
     case PROTEIN:
     case RESTRICTION:
     case STANDARD:
-      return code != MISSING && code != GAP && NBits(code) > 1;
+      return code != MISSING && code != GAP && (code & (code - 1)) != 0;
     case CONTINUOUS:
       return NO;
     default:

@@ -1,0 +1,91 @@
+#include "kestrel/data/dimensions_command.hpp"
+
+#include <optional>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/data/set_lists.hpp"
+#include "kestrel/language/file_execution.hpp"
+#include "kestrel/language/parser.hpp"
+#include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/records/characters.hpp"
+#include "kestrel/records/taxa.hpp"
+
+namespace kestrel {
+namespace {
+
+// What the command gives. Nothing changes before its end: the counts have to fit the data.
+struct Dimensions {
+  std::optional<int> ntax;
+  std::optional<int> nchar;
+};
+Dimensions dimensions;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
+
+Status ExpectCount(std::string_view parmName) {
+  if (parmName == "Ntax" && execution.inCharactersBlock) {
+    return Refuse("You cannot define ntax in a characters block\n");
+  }
+  if (parmName == "Nchar" && execution.inTaxaBlock) {
+    return Refuse("You cannot define nchar in a taxa block\n");
+  }
+  parser.expecting = Expecting(TOKEN_NUMBER);
+  return NO_ERROR;
+}
+
+Status MakeTaxa() {
+  if (dimensions.ntax) {
+    taxa.numTaxa = *dimensions.ntax;
+    taxa.defTaxa = YES;
+  }
+  return AllocTaxa();
+}
+
+Status MakeMatrix() {
+  if (taxa.taxaInfo.empty() && MakeTaxa() != NO_ERROR) return ERROR;
+  if (dimensions.nchar) {
+    characters.numChar = *dimensions.nchar;
+    characters.defChars = YES;
+  }
+  return AllocCharacters();
+}
+
+}  // namespace
+
+Status DoDimensionsParm(std::string_view parmName, const std::string& tkn) {
+  if (parser.inValidCommand) dimensions = {};
+  parser.inValidCommand = NO;
+  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
+    parser.expecting = Expecting(TOKEN_EQUALS);
+    return NO_ERROR;
+  }
+  if (parser.expecting == Expecting(TOKEN_EQUALS)) return ExpectCount(parmName);
+  const std::optional<int> count = ReadInteger(tkn);
+  if (!count) return Refuse("Invalid argument for %s\n", std::string(parmName).c_str());
+  (parmName == "Ntax" ? dimensions.ntax : dimensions.nchar) = count;
+  parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
+  return NO_ERROR;
+}
+
+Status DoDimensions() {
+  if (execution.inDataBlock && !(dimensions.ntax && dimensions.nchar)) {
+    return Refuse("Expecting both Ntax and Nchar to be defined in a data block\n");
+  }
+  if (!execution.inDataBlock && !execution.inCharactersBlock && !execution.inTaxaBlock) {
+    return Refuse("Dimensions can only be defined in a data, characters or taxa block\n");
+  }
+  FreeModel();  // a second command releases the data that it was made from
+  if (execution.inTaxaBlock) {
+    if (MakeTaxa() != NO_ERROR) return ERROR;
+    PrintMessage("Defining new set of %d taxa\n", taxa.numTaxa);
+    return NO_ERROR;
+  }
+  if (MakeMatrix() != NO_ERROR) return ERROR;
+  if (execution.inDataBlock) {
+    PrintMessage("Defining new matrix with %d taxa and %d characters\n", taxa.numTaxa,
+                 characters.numChar);
+  } else {
+    PrintMessage("Defining new character matrix with %d characters\n", characters.numChar);
+  }
+  return NO_ERROR;
+}
+
+}  // namespace kestrel
