@@ -31,45 +31,63 @@ struct Values {
   }
 };
 
-// The sum of the columns of a matrix, each times an element of `vector`.
-template <int States>
-SIMD_INLINE Values<States> Combine(const double* columns, const double* vector) {
-  Values<States> sum;
+// One for each of several patterns that are handled together: a matrix is then read once for all.
+template <int States, int Count>
+using Several = std::array<Values<States>, Count>;
+
+// For each pattern, the sum of the columns of a matrix, each times an element of the pattern's
+// vector. The vectors lie `distance` apart.
+template <int States, int Count>
+SIMD_INLINE Several<States, Count> Combine(const double* columns, const double* vectors,
+                                           std::size_t distance) {
+  Several<States, Count> sums;
   for (int i = 0; i < States / 4; ++i) {
-    sum.packs[i] = Four::Load(columns + 4 * i) * Four(vector[0]);
+    const Four column = Four::Load(columns + 4 * i);
+    for (int n = 0; n < Count; ++n) sums[n].packs[i] = column * Four(vectors[n * distance]);
   }
   for (int k = 1; k < States; ++k) {
-    const Four element(vector[k]);
+    std::array<Four, Count> elements;
+    for (int n = 0; n < Count; ++n) elements[n] = Four(vectors[n * distance + k]);
     for (int i = 0; i < States / 4; ++i) {
-      sum.packs[i] += Four::Load(columns + k * States + 4 * i) * element;
+      const Four column = Four::Load(columns + k * States + 4 * i);
+      for (int n = 0; n < Count; ++n) sums[n].packs[i] += column * elements[n];
     }
   }
-  return sum;
+  return sums;
 }
 
 template <int States>
 struct TipSource {
-  explicit TipSource(const Site_Source& source) : codes(source.codes), columns(source.columns) {}
-  SIMD_INLINE Values<States> Term(int pattern, int classes, int rateClass) const {
-    return Values<States>::Load(columns + (codes[pattern] * classes + rateClass) * States);
+  TipSource(const Site_Source& source, int classes)
+      : codes(source.codes), columns(source.columns), size(classes * States) {}
+  template <int Count>
+  SIMD_INLINE Several<States, Count> Terms(int pattern, int rateClass) const {
+    Several<States, Count> terms;
+    for (int n = 0; n < Count; ++n) {
+      terms[n] = Values<States>::Load(columns + codes[pattern + n] * size + rateClass * States);
+    }
+    return terms;
   }
   SIMD_INLINE double Scale(int /*pattern*/) const { return 0.0; }
   const std::uint8_t* codes;
   const double* columns;
+  int size;  // of the vector of a pattern
 };
 
 template <int States>
 struct InnerSource {
-  explicit InnerSource(const Site_Source& source)
-      : plk(source.plk), scale(source.scale), columns(source.columns) {}
-  SIMD_INLINE Values<States> Term(int pattern, int classes, int rateClass) const {
-    const std::size_t block = static_cast<std::size_t>(pattern) * classes + rateClass;
-    return Combine<States>(columns + rateClass * States * States, plk + block * States);
+  InnerSource(const Site_Source& source, int classes)
+      : plk(source.plk), scale(source.scale), columns(source.columns), size(classes * States) {}
+  template <int Count>
+  SIMD_INLINE Several<States, Count> Terms(int pattern, int rateClass) const {
+    return Combine<States, Count>(columns + rateClass * States * States,
+                                  plk + pattern * size + rateClass * States, size);
   }
   SIMD_INLINE double Scale(int pattern) const { return scale[pattern]; }
   const double* plk;
   const double* scale;
   const double* columns;
+  std::size_t size;
 };
 
 // Vectors are divided by their largest element when that leaves this band.
@@ -81,37 +99,58 @@ void Rescale(std::size_t size, double largest, double* vector, double& scale) {
   scale += std::log(largest);
 }
 
+template <int States, int Count, class First, class Second>
+SIMD_INLINE void UpdateSeveral(int classes, int pattern, const First& first, const Second& second,
+                               double* plk, double* scale) {
+  const std::size_t size = static_cast<std::size_t>(classes) * States;
+  std::array<Four, Count> largest{};
+  for (int c = 0; c < classes; ++c) {
+    Several<States, Count> values = first.template Terms<Count>(pattern, c);
+    const Several<States, Count> others = second.template Terms<Count>(pattern, c);
+    for (int n = 0; n < Count; ++n) {
+      values[n] *= others[n];
+      values[n].Store(plk + (pattern + n) * size + c * States);
+      for (const Four& pack : values[n].packs) largest[n] = Max(pack, largest[n]);
+    }
+  }
+  for (int n = 0; n < Count; ++n) {
+    const double max =
+        std::max(std::max(largest[n][0], largest[n][1]), std::max(largest[n][2], largest[n][3]));
+    double& sum = scale[pattern + n];
+    sum = first.Scale(pattern + n) + second.Scale(pattern + n);
+    if ((max < kSmallest || max > kLargest) && max > 0.0) {
+      Rescale(size, max, plk + (pattern + n) * size, sum);
+    }
+  }
+}
+
 template <int States, class First, class Second>
 SIMD_INLINE void Update(const Site_Counts& counts, const First& first, const Second& second,
                         double* plk, double* scale) {
-  const std::size_t size = static_cast<std::size_t>(counts.classes) * States;
-  for (int pattern = 0; pattern < counts.patterns; ++pattern, plk += size) {
-    Four largest(0.0);
-    for (int c = 0; c < counts.classes; ++c) {
-      Values<States> values = first.Term(pattern, counts.classes, c);
-      values *= second.Term(pattern, counts.classes, c);
-      values.Store(plk + c * States);
-      for (const Four& pack : values.packs) largest = Max(pack, largest);
-    }
-    const double max = std::max(std::max(largest[0], largest[1]), std::max(largest[2], largest[3]));
-    scale[pattern] = first.Scale(pattern) + second.Scale(pattern);
-    if ((max < kSmallest || max > kLargest) && max > 0.0) {
-      Rescale(size, max, plk, scale[pattern]);
-    }
+  constexpr int kTogether = States == 4 ? 1 : 2;
+  int pattern = 0;
+  for (; pattern + kTogether <= counts.patterns; pattern += kTogether) {
+    UpdateSeveral<States, kTogether>(counts.classes, pattern, first, second, plk, scale);
+  }
+  for (; pattern < counts.patterns; ++pattern) {
+    UpdateSeveral<States, 1>(counts.classes, pattern, first, second, plk, scale);
   }
 }
 
 template <int States>
 SIMD_INLINE void UpdateAny(const Site_Counts& counts, const Site_Source& first,
                            const Site_Source& second, double* plk, double* scale) {
+  using Tip = TipSource<States>;
+  using Inner = InnerSource<States>;
+  const int classes = counts.classes;
   if (first.codes != nullptr && second.codes != nullptr) {
-    Update<States>(counts, TipSource<States>(first), TipSource<States>(second), plk, scale);
+    Update<States>(counts, Tip(first, classes), Tip(second, classes), plk, scale);
   } else if (first.codes != nullptr) {
-    Update<States>(counts, TipSource<States>(first), InnerSource<States>(second), plk, scale);
+    Update<States>(counts, Tip(first, classes), Inner(second, classes), plk, scale);
   } else if (second.codes != nullptr) {
-    Update<States>(counts, TipSource<States>(second), InnerSource<States>(first), plk, scale);
+    Update<States>(counts, Tip(second, classes), Inner(first, classes), plk, scale);
   } else {
-    Update<States>(counts, InnerSource<States>(first), InnerSource<States>(second), plk, scale);
+    Update<States>(counts, Inner(first, classes), Inner(second, classes), plk, scale);
   }
 }
 
@@ -124,27 +163,46 @@ SIMD_CLONES void UpdateAminoAcids(const Site_Counts& counts, const Site_Source& 
   UpdateAny<20>(counts, first, second, plk, scale);
 }
 
-template <int States>
-SIMD_INLINE void Fold(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients) {
-  for (int pattern = 0; pattern < counts.patterns; ++pattern) {
-    for (int c = 0; c < counts.classes; ++c) {
-      const std::size_t block = (static_cast<std::size_t>(pattern) * counts.classes + c) * States;
-      const double* const left = ends.left + block;
-      Values<States> products = Combine<States>(ends.eigenvectors, left);
-      Values<States> same = Values<States>::Load(left);
+template <int States, int Count>
+SIMD_INLINE void FoldSeveral(int classes, int pattern, const Edge_Ends& ends,
+                             double* coefficients) {
+  const std::size_t size = static_cast<std::size_t>(classes) * States;
+  for (int c = 0; c < classes; ++c) {
+    const std::size_t block = pattern * size + c * States;
+    Several<States, Count> products =
+        Combine<States, Count>(ends.eigenvectors, ends.left + block, size);
+    Several<States, Count> others;
+    if (ends.codes == nullptr) {
+      others = Combine<States, Count>(ends.eigenvectors, ends.rght + block, size);
+    }
+    for (int n = 0; n < Count; ++n) {
+      const std::size_t own = block + n * size;
+      Values<States> same = Values<States>::Load(ends.left + own);
       if (ends.codes != nullptr) {
-        const int code = ends.codes[pattern] * States;
-        products *= Values<States>::Load(ends.tipProducts + code);
+        const int code = ends.codes[pattern + n] * States;
+        others[n] = Values<States>::Load(ends.tipProducts + code);
         same *= Values<States>::Load(ends.tipFreqs + code);
       } else {
-        products *= Combine<States>(ends.eigenvectors, ends.rght + block);
-        same *= Values<States>::Load(ends.rght + block);
+        same *= Values<States>::Load(ends.rght + own);
         same *= Values<States>::Load(ends.freqs);
       }
-      products.Store(coefficients + block);
+      products[n] *= others[n];
+      products[n].Store(coefficients + own);
       for (int i = 1; i < States / 4; ++i) same.packs[0] += same.packs[i];
-      coefficients[block] = Sum(same.packs[0]);
+      coefficients[own] = Sum(same.packs[0]);
     }
+  }
+}
+
+template <int States>
+SIMD_INLINE void Fold(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients) {
+  constexpr int kTogether = States == 4 ? 1 : 2;
+  int pattern = 0;
+  for (; pattern + kTogether <= counts.patterns; pattern += kTogether) {
+    FoldSeveral<States, kTogether>(counts.classes, pattern, ends, coefficients);
+  }
+  for (; pattern < counts.patterns; ++pattern) {
+    FoldSeveral<States, 1>(counts.classes, pattern, ends, coefficients);
   }
 }
 
