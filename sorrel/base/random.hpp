@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 namespace sorrel {
 
 // The one random generator of the program. Its numbers run from 0 to kMaxRandom, and a seed gives
@@ -16,5 +18,8 @@ double Uni();
 
 // An index below `count`; every one is equally likely.
 int RandomIndex(int count);
+
+// Many of them at once.
+void DrawIndices(int count, std::span<int> indices);
 
 }  // namespace sorrel

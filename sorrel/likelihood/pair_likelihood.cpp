@@ -42,20 +42,17 @@ std::vector<std::vector<int>> StatesOf(const Compressed_Align& data, Alphabet_Co
   return states;
 }
 
-// Counts the pairs of states in two sequences and turns them into shares. False when there are
-// none.
-bool ComparePair(const std::vector<int>& first, const std::vector<int>& second,
-                 const std::vector<int>& weights, int n, std::span<double> F) {
+// Counts the pairs of states in two sequences. False when there are none.
+bool CountPairs(const std::vector<int>& first, const std::vector<int>& second,
+                const std::vector<int>& weights, int n, std::span<double> F) {
   std::ranges::fill(F, 0.0);
-  double total = 0.0;
+  bool any = false;
   for (std::size_t pattern = 0; pattern < weights.size(); ++pattern) {
     if (first[pattern] < 0 || second[pattern] < 0) continue;
     F[first[pattern] * n + second[pattern]] += weights[pattern];
-    total += weights[pattern];
+    any = true;
   }
-  if (total == 0.0) return false;
-  for (double& share : F) share /= total;
-  return true;
+  return any;
 }
 
 }  // namespace
@@ -100,7 +97,7 @@ std::unique_ptr<Dist_Matrix> ML_Dist(const Compressed_Align& data, const Subst_M
   for (int i = 0; i < data.n_taxa; ++i) {
     for (int j = i + 1; j < data.n_taxa; ++j) {
       double distance = matrix->dist[i][j];
-      if (ComparePair(states[i], states[j], data.wght, model.n_states, F)) {
+      if (CountPairs(states[i], states[j], data.wght, model.n_states, F)) {
         if (distance == kMaxDistance || distance < 0.0) distance = 0.1;
         Opt_Dist_F(distance, F, oneClass);
         distance = std::min(distance, kMaxDistance);

@@ -86,11 +86,13 @@ double Statistics_To_SH(const Phylo_Tree& tree) {
     for (int k = 0; k < 3; ++k) totals[k] += value[k] = tree.nni_site_lk[k][pattern];
   }
   const double observed = Lead(totals);
+  std::vector<int> drawn(count);
   int supporting = 0;
   for (int replicate = 0; replicate < kReplicates; ++replicate) {
     std::array<double, 3> sums{};
-    for (int draw = 0; draw < count; ++draw) {
-      const std::array<double, 3>& value = values[RandomIndex(count)];
+    DrawIndices(count, drawn);
+    for (const int site : drawn) {
+      const std::array<double, 3>& value = values[site];
       for (int k = 0; k < 3; ++k) sums[k] += value[k];
     }
     for (int k = 0; k < 3; ++k) sums[k] -= totals[k];

@@ -9,6 +9,7 @@
 #include "sorrel/numerics/quasi_newton.hpp"
 #include "sorrel/search/alpha_pinvar.hpp"
 #include "sorrel/search/edge_lengths.hpp"
+#include "sorrel/search/extrapolation.hpp"
 #include "sorrel/search/single_parameter.hpp"
 #include "sorrel/trees/progress.hpp"
 
@@ -99,6 +100,7 @@ void Round_Optimize(Phylo_Tree& tree, int n_round_max) {
   const bool verbose = optim.print && !tree.options->quiet;
   tree.both_sides = true;
   Lk(tree);
+  Extrapolation extrapolation(tree);
   double before = kUnsetLnL;
   for (int round = 0; round < n_round_max; ++round) {
     Phylo_Node* const tip = &tree.nodes[round % 2 == 0 ? 0 : tree.n_taxa - 1];
@@ -107,6 +109,7 @@ void Round_Optimize(Phylo_Tree& tree, int n_round_max) {
     if (verbose) Print_Lk(tree, "[Branch lengths     ]");
     Optimiz_All_Free_Param(tree, verbose);
     Lk(tree);
+    extrapolation.GoAhead();
     if (tree.c_lnL < before - optim.min_diff_lk_global) {
       Exit("\n. Optimisation failed ! (Round_Optimize)\n");
     }

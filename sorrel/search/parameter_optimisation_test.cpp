@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/search/nni_search.hpp"
 #include "sorrel/testing/simulated_data.hpp"
 
 namespace sorrel {
@@ -25,7 +26,7 @@ TEST_P(RoundOptimizeTest, EndsAtTheSamePlaceFromAnywhere) {
   model.optim.opt_pinvar = pinvar;
   model.optim.opt_freqs = freqs;
   const auto tree = RandomTreeFor(analysis);
-  Round_Optimize(*tree, 100);
+  Simu_Loop(*tree);  // a wrong tree may have several optima
   const double lnL = tree->c_lnL;
   const Subst_Model optimum = model;
 
