@@ -195,46 +195,6 @@ SummaryStats GetIntSummary(const std::vector<std::span<const int>>& /*runs*/) {
 
 // numerics/eigensystem.hpp
 
-EigenResult GetEigens(DoubleMatrix& /*q*/, EigenSystem& /*system*/) { Stop("GetEigens"); }
-
-void CalcCijk(std::span<KesFlt> /*cijk*/, const DoubleMatrix& /*vectors*/,
-              const DoubleMatrix& /*inverse*/) {
-  Stop("CalcCijk");
-}
-
-int EigensForRealMatrix(DoubleMatrix& /*a*/, std::span<KesFlt> /*real*/,
-                        std::span<KesFlt> /*imaginary*/, DoubleMatrix& /*z*/) {
-  Stop("EigensForRealMatrix");
-}
-
-int ComputeEigenSystem(DoubleMatrix& /*a*/, std::span<KesFlt> /*real*/,
-                       std::span<KesFlt> /*imaginary*/, DoubleMatrix& /*z*/) {
-  Stop("ComputeEigenSystem");
-}
-
-void Balanc(DoubleMatrix& /*a*/, int& /*low*/, int& /*high*/, std::span<KesFlt> /*scale*/) {
-  Stop("Balanc");
-}
-
-void ElmHes(int /*low*/, int /*high*/, DoubleMatrix& /*a*/, std::span<int> /*interchanged*/) {
-  Stop("ElmHes");
-}
-
-void ElTran(int /*low*/, int /*high*/, const DoubleMatrix& /*a*/,
-            std::span<const int> /*interchanged*/, DoubleMatrix& /*z*/) {
-  Stop("ElTran");
-}
-
-int Hqr2(int /*low*/, int /*high*/, DoubleMatrix& /*h*/, std::span<KesFlt> /*real*/,
-         std::span<KesFlt> /*imaginary*/, DoubleMatrix& /*z*/) {
-  Stop("Hqr2");
-}
-
-void BalBak(int /*low*/, int /*high*/, std::span<const KesFlt> /*scale*/, int /*columns*/,
-            DoubleMatrix& /*z*/) {
-  Stop("BalBak");
-}
-
 // numerics/matrices.hpp
 
 // numerics/matrix_exponential.hpp
