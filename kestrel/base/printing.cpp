@@ -82,6 +82,12 @@ void AddToPrintString(std::string_view text) { printString += text; }
 
 bool IsAtTerminal() { return isatty(STDIN_FILENO) != 0; }
 
+void WaitForReturn() {
+  PrintMessage("Hit return key to continue  ");
+  std::string answer;
+  if (IsRoot() && !(IsAtTerminal() && ReadLine(stdin, answer))) KestrelPrint("\n");
+}
+
 bool WantTo(const char* question) {
   PrintMessage("%s? (yes/no): ", question);
   constexpr int kMostAnswers = 10;

@@ -31,6 +31,10 @@ void AddToPrintString(std::string_view text);
 
 bool IsAtTerminal();  // whether somebody types the input
 
+// Asks for the return key. It isn't waited for when a script is the input: its next line is a
+// command.
+void WaitForReturn();
+
 // Asks a yes-or-no question at the terminal; whatever can't be understood is a no. Process 0 only.
 bool WantTo(const char* question);
 

@@ -180,7 +180,6 @@ Status ExpectValue(const Option& option) {
     PrintMessage(
         "Warning: Kestrel does not support 'symbols' specifications; default symbols assumed\n");
   }
-  parser.foundFirst = NO;
   parser.expecting = option.valueTypes;
   return NO_ERROR;
 }
@@ -202,13 +201,15 @@ Status DoFormatParm(std::string_view parmName, const std::string& tkn) {
   if (CheckPlaceOfFormat() != NO_ERROR) return ERROR;
   const Option& option = *std::ranges::find(kOptions, parmName, &Option::name);
   if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
+    parser.foundFirst = NO;
     parser.expecting = Expecting(TOKEN_EQUALS);
     if (parmName != "Interleave") return NO_ERROR;
     characters.isInterleaved = YES;
     parser.expecting |= kNextOption;
     return NO_ERROR;
   }
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) return ExpectValue(option);
+  // Between quotes a '=' is a symbol.
+  if (parser.expecting == Expecting(TOKEN_EQUALS) && !parser.foundFirst) return ExpectValue(option);
   if (option.name != "Datatype" && option.name != "Symbols") parser.expecting = kNextOption;
   return option.take(tkn);
 }

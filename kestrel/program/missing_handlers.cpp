@@ -1198,12 +1198,6 @@ Status DoCtype() { return Missing("DoCtype"); }
 
 // data/data_displays.hpp
 
-Status DoShowMatrix() { return Missing("DoShowMatrix"); }
-
-Status DoCharStat() { return Missing("DoCharStat"); }
-
-Status DoTaxaStat() { return Missing("DoTaxaStat"); }
-
 // data/exclusion_commands.hpp
 
 Status DoExcludeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {

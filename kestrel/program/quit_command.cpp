@@ -1,12 +1,9 @@
 #include "kestrel/program/quit_command.hpp"
 
-#include <string>
 #include <tuple>
 
-#include "kestrel/base/files.hpp"
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
-#include "kestrel/base/processes.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/program/log_command.hpp"
@@ -17,11 +14,7 @@ namespace {
 
 void WarnOfHeldMemory(int flag) {
   KestrelPrint("   WARNING: Memory (%d) has not been freed\n", flag);
-  if (settings.mode != INTERACTIVE || settings.quitOnError) return;
-  PrintMessage("Hit return key to continue  ");
-  std::string answer;
-  // The next line of a script is a command, not an answer.
-  if (IsRoot() && IsAtTerminal() && !ReadLine(stdin, answer)) KestrelPrint("\n");
+  if (settings.mode == INTERACTIVE && !settings.quitOnError) WaitForReturn();
 }
 
 }  // namespace
