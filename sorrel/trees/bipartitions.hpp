@@ -18,7 +18,7 @@ class Tip_Set {
   int Count() const;
   Tip_Set& operator|=(const Tip_Set& other);
   bool operator==(const Tip_Set& other) const = default;
-  auto operator<=>(const Tip_Set& other) const = default;
+  bool operator<(const Tip_Set& other) const { return words_ < other.words_; }
 
  private:
   std::vector<std::uint64_t> words_;
