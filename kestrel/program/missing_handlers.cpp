@@ -112,10 +112,12 @@
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/calibrated_clock.hpp"
 #include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/consensus_drawings.hpp"
 #include "kestrel/trees/constraint_tree.hpp"
 #include "kestrel/trees/embedded_subtree.hpp"
 #include "kestrel/trees/newick_reader.hpp"
 #include "kestrel/trees/newick_writer.hpp"
+#include "kestrel/trees/node_listings.hpp"
 #include "kestrel/trees/packed_trees.hpp"
 #include "kestrel/trees/polytomous_edits.hpp"
 #include "kestrel/trees/polytomous_tree.hpp"
@@ -124,7 +126,7 @@
 #include "kestrel/trees/tree_comparison.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 #include "kestrel/trees/tree_conversions.hpp"
-#include "kestrel/trees/tree_drawings.hpp"
+#include "kestrel/trees/tree_drawing.hpp"
 
 namespace kestrel {
 namespace {
@@ -282,28 +284,6 @@ std::vector<KesFlt> GetDatedNodeDepths(const TreeNode* /*node*/) { Stop("GetDate
 
 // trees/newick_writer.hpp
 
-void WriteTreeToPrintString(const Param& /*param*/, int /*chain*/, const TreeNode* /*node*/,
-                            bool /*showBrlens*/, bool /*isRooted*/) {
-  Stop("WriteTreeToPrintString");
-}
-
-void WriteEventTreeToPrintString(const TreeNode* /*node*/, int /*chain*/, const Param& /*param*/,
-                                 bool /*printAll*/) {
-  Stop("WriteEventTreeToPrintString");
-}
-
-void WriteEventTree(const TreeNode* /*node*/, int /*chain*/, const Param& /*param*/) {
-  Stop("WriteEventTree");
-}
-
-void WriteEvolTree(const TreeNode* /*node*/, int /*chain*/, const Param& /*param*/) {
-  Stop("WriteEvolTree");
-}
-
-void WriteTopologyToFile(std::FILE* /*file*/, const TreeNode* /*node*/, bool /*isRooted*/) {
-  Stop("WriteTopologyToFile");
-}
-
 // trees/packed_trees.hpp
 
 // trees/polytomous_edits.hpp
@@ -315,29 +295,6 @@ void WriteTopologyToFile(std::FILE* /*file*/, const TreeNode* /*node*/, bool /*i
 // trees/tree_constraints.hpp
 
 // trees/tree_conversions.hpp
-
-// trees/tree_drawings.hpp
-
-void ShowTree(const BinaryTree& /*tree*/) { Stop("ShowTree"); }
-
-void ShowConTree(std::FILE* /*file*/, PolyTree& /*tree*/, int /*screenWidth*/,
-                 bool /*showSupport*/) {
-  Stop("ShowConTree");
-}
-
-void ShowConPhylogram(std::FILE* /*file*/, PolyTree& /*tree*/, int /*screenWidth*/) {
-  Stop("ShowConPhylogram");
-}
-
-std::string Label(const PolyNode& /*node*/, bool /*addIndex*/, int /*maxLength*/) { Stop("Label"); }
-
-void PrintNodes(const BinaryTree& /*tree*/) { Stop("PrintNodes"); }
-
-void ShowNodes(const TreeNode* /*node*/, int /*indent*/, bool /*showDepth*/) { Stop("ShowNodes"); }
-
-void PrintPolyNodes(const PolyTree& /*tree*/) { Stop("PrintPolyNodes"); }
-
-void ShowPolyNodes(const PolyTree& /*tree*/) { Stop("ShowPolyNodes"); }
 
 // language/file_execution.hpp
 
