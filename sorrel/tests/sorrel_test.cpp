@@ -169,6 +169,17 @@ TEST_F(SorrelTest, TracesTheSearch) {
   EXPECT_EQ(CountOf(sites, "\t"), 50 * (steps + 1));
 }
 
+TEST_F(SorrelTest, AnalysesTheSameFromTheMenu) {
+  Write("a.phy", SimulatedFile({.taxa = 6, .sites = 100}));
+  ASSERT_EQ(Sorrel({"-m", "TN93", "-b", "0"}).status, 0);
+  const std::string tree = Tree();
+  ASSERT_FALSE(tree.empty());
+  // Replace the old results; two models further; no branch supports.
+  const common::Outcome run = Run({"sorrel"}, "a.phy\nr\nr\n+\nm\nm\n-\n-\na\ny\n");
+  EXPECT_EQ(run.status, 0) << run.errors;
+  EXPECT_EQ(Tree(), tree);
+}
+
 struct WrongCase {
   std::string name, alignment, tree;
   std::string message;
