@@ -68,9 +68,6 @@ struct Optim_Settings {
   bool opt_freqs = false;
   bool opt_rates = false;
   bool opt_free_param = false;  // some substitution parameter is optimised
-  bool opt_cov_delta = false;
-  bool opt_cov_alpha = false;
-  bool opt_cov_free = false;
   bool opt_bl = true;
   bool opt_topo = true;
 
@@ -213,7 +210,6 @@ struct Run_Options {
   int n_data_sets = 1;
   int n_trees = 1;
   int curr_data_set = 0;
-  std::string datatype_name = "nucleotides";
   Support_Test_Kind alrt_kind = kSHSupport;
   bool ready_to_go = false;
   int curr_interface = 0;  // the page of the menu
@@ -222,7 +218,6 @@ struct Run_Options {
   bool random_boot = true;  // replicates shuffle the order of the sequences
   bool print_trace = false;
   bool print_site_lnl = false;
-  bool covarion = false;
   bool no_gap = false;  // columns with gaps or ambiguous characters are left out
   bool run_id = false;
   std::string run_id_string;
