@@ -223,7 +223,7 @@ class Cladogram {
       place.text = node.left == nullptr ? Label(node, YES, kLongestLabel)
                                         : Format("(%d)", numbers_[node.memIndex]);
     } else if (showSupport_ && node.anc != nullptr) {
-      place.text = Format("%d", static_cast<int>(100.0 * node.support + 0.5));
+      place.text = std::to_string(std::lround(100.0 * node.support));
       // In the middle of the branch.
       const int start = isTop ? -1 : At(*node.anc).column;
       const int length = place.column - start - 1;

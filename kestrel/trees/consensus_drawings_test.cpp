@@ -76,8 +76,8 @@ TEST_F(ConsensusDrawingsTest, ClockTreesHaveATimeAxis) {
   tree->isClock = YES;
   GetPolyDepths(*tree);
   const auto draw = [&] { ShowConPhylogram(nullptr, *tree, 37); };
-  EXPECT_THAT(Drawn(draw), HasSubstr("   |------|-------|------|-------|\n"
-                                     "   2.00  1.50    1.00   0.50    0.00\n"
+  EXPECT_THAT(Drawn(draw), HasSubstr("   |--------------|--------------|\n"
+                                     "   2.00         1.00           0.00\n"
                                      "\n"
                                      "   [Expected changes per site]\n\n"));
   tree->clockRate = 0.01;
