@@ -435,7 +435,7 @@ std::string FillRelPartsString(const Param& /*param*/) { Stop("FillRelPartsStrin
 
 // model/proposal_instances.hpp
 
-void SetMoves() { Stop("SetMoves"); }
+void SetMoves() {}
 
 std::unique_ptr<McmcMove> AllocateMove(const MoveType& /*moveType*/, const Param& /*param*/) {
   Stop("AllocateMove");

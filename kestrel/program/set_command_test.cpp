@@ -5,10 +5,14 @@
 
 #include "kestrel/base/settings.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/characters.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
 namespace {
+
+using testing::StartsWith;
 
 struct SetCase {
   std::string name, options, printed;
@@ -42,6 +46,8 @@ INSTANTIATE_TEST_SUITE_P(
         SetCase{"Seeds", "seed=-5 swapseed=2147483646",
                 "   Setting seed to -5\n   Setting swapseed to 2147483646\n",
                 [] { return settings.globalSeed == -5 && settings.swapSeed == 2147483646; }},
+        SetCase{"UserLevel", "userlevel=dev", "   Setting userlevel to Developer\n",
+                [] { return settings.userLevel == USERLEVEL_DEVELOPER; }},
         SetCase{"Folder", "dir=D:\\data", "   Setting working directory to \"D//data/\"\n",
                 [] { return settings.workingDir == "D//data/"; }},
         SetCase{"WholeFolder", "dir=out/ dir=\"\"",
@@ -74,6 +80,46 @@ INSTANTIATE_TEST_SUITE_P(
                             "   Error when setting parameter \"Partition\" (2)\n",
                             KeepsPrecision, ERROR}),
     [](const auto& test) { return test.param.name; });
+
+class ChoiceTest : public KestrelTest {
+ protected:
+  ChoiceTest() {
+    EXPECT_EQ(Execute(DataBlock({"ape ACGT", "bee ACGA", "cat ACCA"}) +
+                      "partition genes = 2: 1-2, 3-4;\n"
+                      "speciespartition kinds = mammals: 1 3, insects: 2;\n"),
+              NO_ERROR)
+        << printed;
+  }
+
+  // The answer to the option, without what the analysis says to it.
+  std::string Answer(const std::string& option) {
+    EXPECT_EQ(Execute("set " + option + ";"), NO_ERROR) << printed;
+    return printed.substr(0, printed.find('\n') + 1);
+  }
+};
+
+TEST_F(ChoiceTest, PicksAPartitionByNameOrNumber) {
+  EXPECT_EQ(Answer("partition=GENES"),
+            "   Setting GENES as the partition, dividing characters into 2 parts.\n");
+  EXPECT_EQ(characters.partitionNum, 1);
+  EXPECT_EQ(Answer("partition=1"),
+            "   Setting Default as the partition (does not divide up characters).\n");
+  EXPECT_EQ(characters.numCurrentDivisions, 1);
+  EXPECT_EQ(Answer("speciespartition=2"),
+            "   Setting kinds as the speciespartition, dividing taxa into 2 species.\n");
+  EXPECT_EQ(taxa.numSpecies, 2);
+}
+
+TEST_F(ChoiceTest, RefusesAPartitionThatIsNotThere) {
+  EXPECT_EQ(Execute("set partition=gene;"), ERROR);
+  EXPECT_THAT(printed, StartsWith("   Could not find \"gene\" as a defined partition\n"));
+  EXPECT_EQ(Execute("set partition=0;"), ERROR);
+  EXPECT_THAT(printed, StartsWith("   Partition number 0 is not a valid partition. Must be between "
+                                  "1 and 2.\n"));
+  EXPECT_EQ(Execute("set speciespartition=3;"), ERROR);
+  EXPECT_THAT(printed, StartsWith("   Speciespartition number 3 is not valid. Only 2 "
+                                  "speciespartitions\n   have been defined.\n"));
+}
 
 }  // namespace
 }  // namespace kestrel
