@@ -192,6 +192,8 @@ EigenResult GetEigens(DoubleMatrix& q, EigenSystem& system) {
         InvertMatrix(vectors, system.inverse) == NO_ERROR && Reproduces(original, system);
     return isRight ? kRealEigenvalues : kEigenFailure;
   }
+  system.complexVectors = ComplexMatrix(q.Size());
+  system.complexInverse = ComplexMatrix(q.Size());
   for (int k = 0; k < q.Size(); ++k) StoreComplexVector(k, system);
   ComplexMatrix vectors = system.complexVectors;
   const Status inverted = ComplexInvertMatrix(vectors, system.complexInverse);

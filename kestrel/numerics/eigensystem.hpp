@@ -9,14 +9,13 @@
 namespace kestrel {
 
 struct EigenSystem {
-  explicit EigenSystem(int n)
-      : real(n), imaginary(n), vectors(n), inverse(n), complexVectors(n), complexInverse(n) {}
+  explicit EigenSystem(int n) : real(n), imaginary(n), vectors(n), inverse(n) {}
 
   std::vector<KesFlt> real;  // parts of the eigenvalues
   std::vector<KesFlt> imaginary;
   DoubleMatrix vectors;  // in columns
   DoubleMatrix inverse;
-  ComplexMatrix complexVectors;  // both only when some eigenvalue is complex
+  ComplexMatrix complexVectors;  // both are empty unless some eigenvalue is complex
   ComplexMatrix complexInverse;
 };
 

@@ -657,12 +657,6 @@ void BeagleThreadsNotLinked() { Stop("BeagleThreadsNotLinked"); }
 
 // likelihood/eigen_updates.hpp
 
-Status UpDateCijk(int /*division*/, int /*chain*/, const EigenSink& /*sink*/) {
-  return Missing("UpDateCijk");
-}
-
-void StoreCijk(const EigenSystem& /*system*/, std::span<KesFlt> /*buffer*/) { Stop("StoreCijk"); }
-
 // likelihood/log_likelihood.hpp
 
 KesFlt LogLike(int /*chain*/) { Stop("LogLike"); }
@@ -716,25 +710,6 @@ void BuildExhaustiveSearchTree(BinaryTree& /*tree*/, int /*chain*/, int /*depth*
 
 // likelihood/rate_matrices.hpp
 
-void SetNucQMatrix(DoubleMatrix& /*q*/, int /*division*/, int /*chain*/, KesFlt /*rA*/,
-                   KesFlt& /*nonSynRate*/, KesFlt& /*synRate*/) {
-  Stop("SetNucQMatrix");
-}
-
-Status SetProteinQMatrix(DoubleMatrix& /*q*/, int /*division*/, int /*chain*/, KesFlt /*rA*/) {
-  return Missing("SetProteinQMatrix");
-}
-
-void SetStdQMatrix(DoubleMatrix& /*q*/, std::span<const KesFlt> /*freqs*/, int /*ordering*/) {
-  Stop("SetStdQMatrix");
-}
-
-void SetBinaryQMatrix(DoubleMatrix& /*q*/, std::span<const KesFlt, 2> /*freqs*/) {
-  Stop("SetBinaryQMatrix");
-}
-
-KesFlt GetRate(int /*division*/, int /*chain*/) { Stop("GetRate"); }
-
 // likelihood/run_preparation.hpp
 
 Status SetUpLikelihoods() { return Missing("SetUpLikelihoods"); }
@@ -744,40 +719,6 @@ void FreeLikelihoods() { Stop("FreeLikelihoods"); }
 bool IsReweighted() { Stop("IsReweighted"); }
 
 // likelihood/transition_probabilities.hpp
-
-void TiProbs_Fels(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
-                  std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
-  Stop("TiProbs_Fels");
-}
-
-void TiProbs_Hky(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
-                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
-  Stop("TiProbs_Hky");
-}
-
-void TiProbs_Gen(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
-                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
-  Stop("TiProbs_Gen");
-}
-
-void TiProbs_GenCov(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
-                    std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
-  Stop("TiProbs_GenCov");
-}
-
-void TiProbs_Res(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
-                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
-  Stop("TiProbs_Res");
-}
-
-void TiProbs_Std(const TreeNode& /*node*/, int /*division*/, int /*chain*/,
-                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> /*tiProbs*/) {
-  Stop("TiProbs_Std");
-}
-
-KesFlt BranchLengthFor(const TreeNode& /*node*/, int /*division*/, int /*chain*/) {
-  Stop("BranchLengthFor");
-}
 
 // moves/branch_lengths.hpp
 

@@ -35,6 +35,9 @@ struct StdCharacter {
   int bsIndex = 0;    // offset of its frequencies in the parameter's row of standard frequencies
 };
 
+// Values that keep the eigen system of n states: the eigenvalues, the vectors and their inverse.
+constexpr int CijkSize(int n) { return n * (2 * n + 1); }
+
 // What the program derives from the settings and the data of one division. The analysis set-up
 // makes all of it anew.
 struct ModelInfo {
@@ -69,9 +72,8 @@ struct ModelInfo {
   // to 6.
   std::array<bool, 18> tiNeeded{};
 
-  // Eigen systems: (n * n + 2) * n values for each.
-  int numCijkParts = 0;
-  int cijkSpaceSize = 0;
+  int numCijkParts = 0;   // eigen systems
+  int cijkSpaceSize = 0;  // values of all of them: CijkSize(n) for each
 
   // The parameters that the division uses, null for those that it doesn't have.
   Param* tRatio = nullptr;

@@ -1,0 +1,277 @@
+#include "kestrel/likelihood/transition_probabilities.hpp"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "common/simd/pack.hpp"
+#include "kestrel/likelihood/eigen_updates.hpp"
+#include "kestrel/likelihood/rate_matrices.hpp"
+#include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_info.hpp"
+
+namespace kestrel {
+namespace {
+
+using common::simd::Pack;
+
+constexpr int kMostStates = 64;
+
+std::span<const KesFlt> SubValues(const Param& param, int chain) {
+  return GetParamSubVals(param, chain, chainStates.state[chain]);
+}
+
+// The rates of the gamma categories.
+std::span<const KesFlt> CategoryRates(int division, int chain) {
+  static constexpr KesFlt kEqual = 1.0;
+  const Param* shape = modelSettings[division].shape;
+  return shape == nullptr ? std::span(&kEqual, 1) : SubValues(*shape, chain);
+}
+
+// The branch's length times the rate of the division's variable sites.
+KesFlt VariableLength(const TreeNode& node, int division, int chain) {
+  const Param* pInvar = modelSettings[division].pInvar;
+  const KesFlt length = BranchLengthFor(node, division, chain) * GetRate(division, chain);
+  if (pInvar == nullptr) return length;
+  return length / (1.0 - GetParamVals(*pInvar, chain, chainStates.state[chain])[0]);
+}
+
+// A row of the matrix in columns first to first + 4 * Blocks - 1: row * inverse.
+template <int Blocks>
+SIMD_INLINE void MultiplyRow(int n, const KesFlt* row, const KesFlt* inverse, int first,
+                             CondLikeFlt* to) {
+  using Four = Pack<KesFlt, 4>;
+  std::array<Four, Blocks> sums{};
+  for (int k = 0; k < n; ++k) {
+    const Four factor(row[k]);
+    for (int b = 0; b < Blocks; ++b) {
+      sums[b] += factor * Four::Load(inverse + k * n + first + 4 * b);
+    }
+  }
+  for (int b = 0; b < Blocks; ++b) {
+    const Four positive = Max(sums[b], Four(0.0));
+    for (int j = 0; j < 4; ++j) to[first + 4 * b + j] = static_cast<CondLikeFlt>(positive[j]);
+  }
+}
+
+// vectors * diag(exponentials) * inverse; what rounding makes negative becomes 0.
+SIMD_INLINE void MultiplySystem(int n, const KesFlt* vectors, const KesFlt* exponentials,
+                                const KesFlt* inverse, CondLikeFlt* to) {
+  std::array<KesFlt, kMostStates> row;  // NOLINT(cppcoreguidelines-pro-type-member-init): n are set
+  for (int i = 0; i < n; ++i, vectors += n, to += n) {
+    for (int k = 0; k < n; ++k) row[k] = vectors[k] * exponentials[k];
+    int j = 0;
+    for (; j + 16 <= n; j += 16) MultiplyRow<4>(n, row.data(), inverse, j, to);
+    for (; j + 4 <= n; j += 4) MultiplyRow<1>(n, row.data(), inverse, j, to);
+    if (j == n) continue;
+    if (n >= 4) {  // the last four columns, some of them for the second time
+      MultiplyRow<1>(n, row.data(), inverse, n - 4, to);
+      continue;
+    }
+    for (; j < n; ++j) {
+      KesFlt sum = 0.0;
+      for (int k = 0; k < n; ++k) sum += row[k] * inverse[k * n + j];
+      to[j] = static_cast<CondLikeFlt>(std::max(sum, 0.0));
+    }
+  }
+}
+
+SIMD_CLONES void MultiplySystemOf(int n, const KesFlt* vectors, const KesFlt* exponentials,
+                                  const KesFlt* inverse, CondLikeFlt* to) {
+  if (n == 4) {
+    MultiplySystem(4, vectors, exponentials, inverse, to);
+  } else if (n == 20) {
+    MultiplySystem(20, vectors, exponentials, inverse, to);
+  } else {
+    MultiplySystem(n, vectors, exponentials, inverse, to);
+  }
+}
+
+// P(v) of an eigen system of n states as StoreCijk keeps it.
+void ExponentiateSystem(int n, const KesFlt* system, KesFlt v, CondLikeFlt* to) {
+  std::array<KesFlt, kMostStates> exponentials;  // NOLINT(cppcoreguidelines-pro-type-member-init)
+  for (int k = 0; k < n; ++k) exponentials[k] = std::exp(system[k] * v);
+  MultiplySystemOf(n, system + n, exponentials.data(), system + n + n * n, to);
+}
+
+void SetBinary(KesFlt pi0, KesFlt pi1, KesFlt v, CondLikeFlt* to) {
+  const KesFlt x = std::exp(-0.5 / (pi0 * pi1) * v);
+  to[0] = static_cast<CondLikeFlt>(pi0 + pi1 * x);
+  to[1] = static_cast<CondLikeFlt>(pi1 * (1.0 - x));
+  to[2] = static_cast<CondLikeFlt>(pi0 * (1.0 - x));
+  to[3] = static_cast<CondLikeFlt>(pi1 + pi0 * x);
+}
+
+void SetEqualUnordered(int n, KesFlt v, CondLikeFlt* to) {
+  const KesFlt x = std::exp(-n / (n - 1.0) * v);
+  const auto other = static_cast<CondLikeFlt>((1.0 - x) / n);
+  const auto same = static_cast<CondLikeFlt>((1.0 + (n - 1.0) * x) / n);
+  std::fill(to, to + n * n, other);
+  for (int i = 0; i < n; ++i) to[i * (n + 1)] = same;
+}
+
+// The eigen system of n equally frequent states that only change into their neighbours. Its vectors
+// are cosine waves.
+std::vector<KesFlt> NeighbourSystem(int n) {
+  constexpr KesFlt kPi = 3.14159265358979324;
+  std::vector<KesFlt> system(CijkSize(n));
+  for (int k = 0; k < n; ++k) {
+    system[k] = -(1.0 - std::cos(kPi * k / n)) * n / (n - 1.0);
+    for (int i = 0; i < n; ++i) {
+      const KesFlt wave = std::sqrt((k == 0 ? 1.0 : 2.0) / n) * std::cos(kPi * k * (i + 0.5) / n);
+      system[n + i * n + k] = system[n + n * n + k * n + i] = wave;
+    }
+  }
+  return system;
+}
+
+void SetEqualOrdered(int n, KesFlt v, CondLikeFlt* to) {
+  static const std::array<std::vector<KesFlt>, 4> systems = {
+      NeighbourSystem(3), NeighbourSystem(4), NeighbourSystem(5), NeighbourSystem(6)};
+  ExponentiateSystem(n, systems[n - 3].data(), v, to);
+}
+
+// Standard characters with equal frequencies: the matrices of each kind that some character needs.
+void SetKinds(int division, std::span<const KesFlt> rates, KesFlt length, CondLikeFlt* to) {
+  const ModelInfo& info = modelSettings[division];
+  for (int n = 2; n <= 10; ++n) {
+    if (!info.tiNeeded[n - 2]) continue;
+    for (const KesFlt rate : rates) {
+      SetEqualUnordered(n, length * rate, to);
+      to += n * n;
+    }
+  }
+  for (int n = 3; n <= 6; ++n) {
+    if (!info.tiNeeded[n + 6]) continue;
+    for (const KesFlt rate : rates) {
+      SetEqualOrdered(n, length * rate, to);
+      to += n * n;
+    }
+  }
+}
+
+}  // namespace
+
+KesFlt BranchLengthFor(const TreeNode& node, int division, int chain) {
+  constexpr KesFlt kShortest = 1e-8F;
+  constexpr KesFlt kLongest = 100.0;
+  const ModelInfo& info = modelSettings[division];
+  KesFlt length = node.length;
+  for (const Param* clock :
+       {info.cppEventsParam, info.tk02BranchRatesParam, info.igrBranchRatesParam}) {
+    if (clock == nullptr) continue;
+    length = SubValues(*clock, chain)[node.index];
+    break;
+  }
+  length = std::clamp(length, kShortest, kLongest);
+  if (info.nucModelId == NUCMODEL_DOUBLET) return 2.0 * length;
+  return info.nucModelId == NUCMODEL_CODON ? 3.0 * length : length;
+}
+
+void TiProbs_Fels(const TreeNode& node, int division, int chain, std::span<const KesFlt> /*cijk*/,
+                  std::span<CondLikeFlt> tiProbs) {
+  const std::span<const KesFlt> pi = SubValues(*modelSettings[division].stateFreq, chain);
+  const KesFlt beta = 0.5 / (pi[0] * pi[2] + pi[1] * pi[3] + (pi[0] + pi[2]) * (pi[1] + pi[3]));
+  const KesFlt length = VariableLength(node, division, chain);
+  CondLikeFlt* to = tiProbs.data();
+  for (const KesFlt rate : CategoryRates(division, chain)) {
+    const KesFlt x = std::exp(-beta * length * rate);
+    for (int i = 0; i < 4; ++i) {
+      for (int j = 0; j < 4; ++j) {
+        *to++ = static_cast<CondLikeFlt>(i == j ? pi[i] + (1.0 - pi[i]) * x : pi[j] * (1.0 - x));
+      }
+    }
+  }
+}
+
+void TiProbs_Hky(const TreeNode& node, int division, int chain, std::span<const KesFlt> /*cijk*/,
+                 std::span<CondLikeFlt> tiProbs) {
+  const ModelInfo& info = modelSettings[division];
+  const KesFlt kappa = GetParamVals(*info.tRatio, chain, chainStates.state[chain])[0];
+  const std::span<const KesFlt> pi = SubValues(*info.stateFreq, chain);
+  const std::array<KesFlt, 2> group = {pi[0] + pi[2], pi[1] + pi[3]};  // purines, pyrimidines
+  const KesFlt beta = 0.5 / (kappa * (pi[0] * pi[2] + pi[1] * pi[3]) + group[0] * group[1]);
+  const KesFlt length = VariableLength(node, division, chain);
+  CondLikeFlt* to = tiProbs.data();
+  for (const KesFlt rate : CategoryRates(division, chain)) {
+    const KesFlt v = length * rate;
+    const KesFlt x = std::exp(-beta * v);
+    std::array<KesFlt, 2> y{};
+    for (int g = 0; g < 2; ++g) y[g] = std::exp(-beta * v * (1.0 + group[g] * (kappa - 1.0)));
+    for (int i = 0; i < 4; ++i) {
+      for (int j = 0; j < 4; ++j) {
+        KesFlt p = pi[j] * (1.0 - x);
+        if (i % 2 == j % 2) {
+          const KesFlt PI = group[j % 2];
+          p = pi[j] + pi[j] * (1.0 / PI - 1.0) * x + ((i == j ? PI : 0.0) - pi[j]) / PI * y[j % 2];
+        }
+        *to++ = static_cast<CondLikeFlt>(std::max(p, 0.0));
+      }
+    }
+  }
+}
+
+void TiProbs_Gen(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
+                 std::span<CondLikeFlt> tiProbs) {
+  const int n = modelSettings[division].numModelStates;
+  const KesFlt length = VariableLength(node, division, chain);
+  CondLikeFlt* to = tiProbs.data();
+  for (const KesFlt rate : CategoryRates(division, chain)) {
+    ExponentiateSystem(n, cijk.data(), length * rate, to);
+    to += n * n;
+  }
+}
+
+void TiProbs_GenCov(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
+                    std::span<CondLikeFlt> tiProbs) {
+  const int n = modelSettings[division].numModelStates;
+  const KesFlt length = VariableLength(node, division, chain);
+  for (int part = 0; part < modelSettings[division].numCijkParts; ++part) {
+    ExponentiateSystem(n, &cijk[part * CijkSize(n)], length, &tiProbs[part * n * n]);
+  }
+}
+
+void TiProbs_Res(const TreeNode& node, int division, int chain, std::span<const KesFlt> /*cijk*/,
+                 std::span<CondLikeFlt> tiProbs) {
+  const std::span<const KesFlt> pi = SubValues(*modelSettings[division].stateFreq, chain);
+  const KesFlt length = BranchLengthFor(node, division, chain) * GetRate(division, chain);
+  CondLikeFlt* to = tiProbs.data();
+  for (const KesFlt rate : CategoryRates(division, chain)) {
+    SetBinary(pi[0], pi[1], length * rate, to);
+    to += 4;
+  }
+}
+
+void TiProbs_Std(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
+                 std::span<CondLikeFlt> tiProbs) {
+  const ModelInfo& info = modelSettings[division];
+  const std::span<const KesFlt> rates = CategoryRates(division, chain);
+  const KesFlt length = BranchLengthFor(node, division, chain) * GetRate(division, chain);
+  CondLikeFlt* to = tiProbs.data();
+  if (info.stateFreq->paramId == kSymDirEqual) {
+    SetKinds(division, rates, length, to);
+    return;
+  }
+  if (info.tiNeeded[0]) {
+    const std::span<const KesFlt> pi =
+        GetParamStdStateFreqs(*info.stateFreq, chain, chainStates.state[chain]);
+    for (int b = 0; b < info.numBetaCats; ++b) {
+      for (const KesFlt rate : rates) {
+        SetBinary(pi[2 * b], pi[2 * b + 1], length * rate, to);
+        to += 4;
+      }
+    }
+  }
+  const KesFlt* system = cijk.data();
+  for (const MultistateFreqs& character : OwnMultistateFreqs(division)) {
+    const int n = character.numStates;
+    for (const KesFlt rate : rates) {
+      ExponentiateSystem(n, system, length * rate, to);
+      to += n * n;
+    }
+    system += CijkSize(n);
+  }
+}
+
+}  // namespace kestrel
