@@ -37,42 +37,59 @@ KesFlt VariableLength(const TreeNode& node, int division, int chain) {
   return length / (1.0 - GetParamVals(*pInvar, chain, chainStates.state[chain])[0]);
 }
 
-// A row of the matrix in columns first to first + 4 * Blocks - 1: row * inverse.
-template <int Blocks>
-SIMD_INLINE void MultiplyRow(int n, const KesFlt* row, const KesFlt* inverse, int first,
-                             CondLikeFlt* to) {
+// Columns first to first + 4 * Blocks - 1 of the product rows * inverse, for some rows at once.
+template <int Rows, int Blocks>
+SIMD_INLINE void MultiplyRows(int n, const KesFlt* rows, const KesFlt* inverse, int first,
+                              CondLikeFlt* to) {
   using Four = Pack<KesFlt, 4>;
-  std::array<Four, Blocks> sums{};
+  std::array<std::array<Four, Blocks>, Rows> sums{};
   for (int k = 0; k < n; ++k) {
-    const Four factor(row[k]);
     for (int b = 0; b < Blocks; ++b) {
-      sums[b] += factor * Four::Load(inverse + k * n + first + 4 * b);
+      const Four element = Four::Load(inverse + k * n + first + 4 * b);
+      for (int i = 0; i < Rows; ++i) sums[i][b] += Four(rows[i * n + k]) * element;
     }
   }
-  for (int b = 0; b < Blocks; ++b) {
-    const Four positive = Max(sums[b], Four(0.0));
-    for (int j = 0; j < 4; ++j) to[first + 4 * b + j] = static_cast<CondLikeFlt>(positive[j]);
+  for (int i = 0; i < Rows; ++i) {
+    for (int b = 0; b < Blocks; ++b) {
+      const Four positive = Max(sums[i][b], Four(0.0));
+      CondLikeFlt* const place = to + i * n + first + 4 * b;
+      for (int j = 0; j < 4; ++j) place[j] = static_cast<CondLikeFlt>(positive[j]);
+    }
   }
 }
 
-// vectors * diag(exponentials) * inverse; what rounding makes negative becomes 0.
+template <int Rows>
+SIMD_INLINE void MultiplyWholeRows(int n, const KesFlt* rows, const KesFlt* inverse,
+                                   CondLikeFlt* to) {
+  int j = 0;
+  for (; j + 16 <= n; j += 16) MultiplyRows<Rows, 4>(n, rows, inverse, j, to);
+  for (; j + 4 <= n; j += 4) MultiplyRows<Rows, 1>(n, rows, inverse, j, to);
+  // The last four columns, some of them for the second time.
+  if (j < n) MultiplyRows<Rows, 1>(n, rows, inverse, n - 4, to);
+}
+
+// vectors * diag(exponentials) * inverse, for four states and more. What rounding makes negative
+// becomes 0.
 SIMD_INLINE void MultiplySystem(int n, const KesFlt* vectors, const KesFlt* exponentials,
                                 const KesFlt* inverse, CondLikeFlt* to) {
-  std::array<KesFlt, kMostStates> row;  // NOLINT(cppcoreguidelines-pro-type-member-init): n are set
-  for (int i = 0; i < n; ++i, vectors += n, to += n) {
-    for (int k = 0; k < n; ++k) row[k] = vectors[k] * exponentials[k];
-    int j = 0;
-    for (; j + 16 <= n; j += 16) MultiplyRow<4>(n, row.data(), inverse, j, to);
-    for (; j + 4 <= n; j += 4) MultiplyRow<1>(n, row.data(), inverse, j, to);
-    if (j == n) continue;
-    if (n >= 4) {  // the last four columns, some of them for the second time
-      MultiplyRow<1>(n, row.data(), inverse, n - 4, to);
-      continue;
-    }
-    for (; j < n; ++j) {
+  // NOLINTNEXTLINE(cppcoreguidelines-pro-type-member-init): n * n are set and read
+  std::array<KesFlt, kMostStates * kMostStates> rows;
+  for (int i = 0; i < n; ++i) {
+    for (int k = 0; k < n; ++k) rows[i * n + k] = vectors[i * n + k] * exponentials[k];
+  }
+  int i = 0;
+  for (; i + 2 <= n; i += 2) MultiplyWholeRows<2>(n, &rows[i * n], inverse, to + i * n);
+  if (i < n) MultiplyWholeRows<1>(n, &rows[i * n], inverse, to + i * n);
+}
+
+// The same for any number of states.
+void MultiplySmallSystem(int n, const KesFlt* vectors, const KesFlt* exponentials,
+                         const KesFlt* inverse, CondLikeFlt* to) {
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) {
       KesFlt sum = 0.0;
-      for (int k = 0; k < n; ++k) sum += row[k] * inverse[k * n + j];
-      to[j] = static_cast<CondLikeFlt>(std::max(sum, 0.0));
+      for (int k = 0; k < n; ++k) sum += vectors[i * n + k] * exponentials[k] * inverse[k * n + j];
+      *to++ = static_cast<CondLikeFlt>(std::max(sum, 0.0));
     }
   }
 }
@@ -92,7 +109,8 @@ SIMD_CLONES void MultiplySystemOf(int n, const KesFlt* vectors, const KesFlt* ex
 void ExponentiateSystem(int n, const KesFlt* system, KesFlt v, CondLikeFlt* to) {
   std::array<KesFlt, kMostStates> exponentials;  // NOLINT(cppcoreguidelines-pro-type-member-init)
   for (int k = 0; k < n; ++k) exponentials[k] = std::exp(system[k] * v);
-  MultiplySystemOf(n, system + n, exponentials.data(), system + n + n * n, to);
+  const auto multiply = n < 4 ? MultiplySmallSystem : MultiplySystemOf;
+  multiply(n, system + n, exponentials.data(), system + n + n * n, to);
 }
 
 void SetBinary(KesFlt pi0, KesFlt pi1, KesFlt v, CondLikeFlt* to) {
