@@ -32,13 +32,12 @@ function(add_component name)
   if(arg_TESTS)
     add_executable(${name}_test ${arg_TESTS})
     target_compile_options(${name}_test PRIVATE ${QUILLON_WARNINGS})
-    target_compile_definitions(${name}_test PRIVATE
-                               PROGRAM_FOLDER="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}"
-                               SOURCE_FOLDER="${PROJECT_SOURCE_DIR}")
     target_link_libraries(${name}_test PRIVATE ${name} ${arg_TEST_LIBRARIES} GTest::gmock_main)
     set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY
                                                   "${PROJECT_BINARY_DIR}/tests")
     if(arg_PROGRAMS)
+      target_compile_definitions(${name}_test PRIVATE
+                                 PROGRAM_FOLDER="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
       add_dependencies(${name}_test ${arg_PROGRAMS})
     endif()
     gtest_discover_tests(${name}_test TEST_PREFIX "${name}." TEST_SUFFIX "${QUILLON_TEST_SUFFIX}"
