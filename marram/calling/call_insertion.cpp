@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <span>
 
@@ -38,12 +39,15 @@ struct Stretch {
 class MissingCallSearch {
  public:
   explicit MissingCallSearch(CallingState& state)
-      : state_(state), calls_(state.calls), variationLimit_(FindVariationLimit(state.calls)) {}
+      : state_(state), calls_(state.calls), variationLimit_(FindVariationLimit(state.calls)) {
+    FindSteadyCalls();
+  }
 
   void Examine(int start, int end, bool isDominated);
 
  private:
   Stretch Describe(int start, int end, bool isDominated) const;
+  void FindSteadyCalls();
   float MeasureSpacing(int index) const;
   bool HasRoomForOneMore(const Stretch& stretch) const;
   float CountExpectedPeaks(const Stretch& stretch) const;
@@ -59,6 +63,7 @@ class MissingCallSearch {
   std::vector<MrmCall>& calls_;
   float variationLimit_;
   float lastVariation_ = 0;
+  std::vector<int> steadyCalls_;  // whose distance to the next call can be relied on
 };
 
 Stretch MissingCallSearch::Describe(int start, int end, bool isDominated) const {
@@ -75,25 +80,35 @@ Stretch MissingCallSearch::Describe(int start, int end, bool isDominated) const 
   return stretch;
 }
 
-// The distance of good, even peaks around a call.
-float MissingCallSearch::MeasureSpacing(int index) const {
-  constexpr std::size_t kEnough = 9;
-  constexpr std::size_t kShortest = 2;  // distances that are left out
+void MissingCallSearch::FindSteadyCalls() {
   const float threshold = state_.largestQuality / 2;
-  std::vector<float> distances;
-  const int count = static_cast<int>(calls_.size());
-  const auto collect = [&](int i) {
-    if (i < 0 || i + 1 >= count) return;
+  steadyCalls_.clear();
+  for (int i = 0; i + 1 < static_cast<int>(calls_.size()); ++i) {
     const MrmCall &call = calls_[i], &next = calls_[i + 1];
     const bool isEven = call.spacingVariation > 1e-5F && call.spacingVariation < variationLimit_;
     if (isEven && !call.placed && !next.placed && call.stageQuality > threshold &&
         next.stageQuality > threshold) {
-      distances.push_back(static_cast<float>(call.nextDistance));
+      steadyCalls_.push_back(i);
     }
+  }
+}
+
+// The distance of peaks around a call, from the steady calls that are nearest to it.
+float MissingCallSearch::MeasureSpacing(int index) const {
+  constexpr std::size_t kEnough = 9;
+  constexpr std::size_t kShortest = 2;  // distances that are left out
+  std::vector<float> distances;
+  const auto collect = [&](int i) {
+    distances.push_back(static_cast<float>(calls_[i].nextDistance));
   };
-  for (int i = 0; i < count && distances.size() < kEnough; ++i) {
-    collect(index + i);
-    collect(index - 1 - i);
+  auto right = std::ranges::lower_bound(steadyCalls_, index), left = right;
+  while (distances.size() < kEnough &&
+         (left != steadyCalls_.begin() || right != steadyCalls_.end())) {
+    constexpr int kNone = std::numeric_limits<int>::max();
+    const int toRight = right == steadyCalls_.end() ? kNone : *right - index;
+    const int toLeft = left == steadyCalls_.begin() ? kNone : index - 1 - *std::prev(left);
+    if (toRight <= toLeft) collect(*right++);
+    if (toLeft <= toRight) collect(*--left);
   }
   if (distances.size() >= kEnough) {
     std::ranges::sort(distances, compare6());
@@ -142,10 +157,12 @@ char MissingCallSearch::FindBase(int point) const {
 
 void MissingCallSearch::Adjust(const Stretch& stretch, float expected) {
   MrmCall& first = calls_[stretch.firstCall];
-  if (first.spacingVariation < 0.01F) {
-    first.spacingVariation = lastVariation_;
-  } else {
+  constexpr float kLeastVariation = 0.01F;
+  if (first.spacingVariation >= kLeastVariation) {
     lastVariation_ = first.spacingVariation;
+  } else if (first.spacingVariation != lastVariation_) {
+    first.spacingVariation = lastVariation_;
+    FindSteadyCalls();
   }
   const float excess = expected - static_cast<float>(stretch.callCount);
   if (excess > 0 && excess < 1) first.gapQuality /= excess + 1;
@@ -172,6 +189,7 @@ void MissingCallSearch::Fill(const Stretch& stretch, int extra) {
   }
   const int lastMoved = stretch.firstCall + stretch.callCount - 1;
   const int limit = stretch.after - static_cast<int>(0.75F * stretch.spacing);
+  std::vector<MrmCall> added;
   for (int i = 0; i < extra; ++i) {
     place += stretch.Step();
     MrmCall call;
@@ -185,9 +203,14 @@ void MissingCallSearch::Fill(const Stretch& stretch, int extra) {
     call.quality = call.stageQuality = reference.quality / static_cast<float>(i + 3);
     call.gapQuality = 10;
     call.uncertain = call.placed = true;
-    calls_.push_back(call);
+    added.push_back(call);
   }
-  std::ranges::stable_sort(calls_, compare5());
+  // The last moved calls may have passed the ones behind the stretch.
+  if (!std::ranges::is_sorted(calls_, compare5())) std::ranges::stable_sort(calls_, compare5());
+  for (const MrmCall& call : added) {
+    calls_.insert(std::ranges::upper_bound(calls_, call, compare5()), call);
+  }
+  FindSteadyCalls();
 }
 
 void MissingCallSearch::Examine(int start, int end, bool isDominated) {

@@ -40,12 +40,17 @@ class SpuriousCallSearch {
       : state_(state),
         calls_(state.calls),
         chain_(static_cast<int>(state.calls.size())),
-        isLeft_(state.calls.size(), true) {}
+        isLeft_(state.calls.size(), true) {
+    for (int i = 0; i < static_cast<int>(calls_.size()); ++i) {
+      goodPairCount_ += CountGoodPair(i, chain_.next[i]);
+    }
+  }
 
   void Run() {
     std::vector<int> weakestFirst;
     for (int i = 0; i < static_cast<int>(calls_.size()); ++i) {
-      if (isLeft_[i]) weakestFirst.push_back(i);
+      if (!isLeft_[i]) continue;
+      weakestFirst.push_back(i);
     }
     std::ranges::stable_sort(weakestFirst, compare4{calls_, state_.chromatogram.trace_of_sum});
     for (const int index : weakestFirst) {
@@ -65,6 +70,10 @@ class SpuriousCallSearch {
  private:
   float Height(int index) const { return state_.Height(calls_[index]); }
   float Location(int index) const { return static_cast<float>(calls_[index].location); }
+  bool IsGood(int index) const { return calls_[index].quality > state_.largestQuality / 2; }
+  int CountGoodPair(int first, int second) const {
+    return first != kNone && second != kNone && IsGood(first) && IsGood(second) ? 1 : 0;
+  }
   int FirstLeft() const {
     return static_cast<int>(std::ranges::find(isLeft_, true) - isLeft_.begin());
   }
@@ -80,6 +89,7 @@ class SpuriousCallSearch {
   std::vector<MrmCall>& calls_;
   CallChain chain_;
   std::vector<bool> isLeft_;
+  int goodPairCount_ = 0;  // neighbours that are both good
 };
 
 void SpuriousCallSearch::Examine(int index) {
@@ -100,7 +110,9 @@ void SpuriousCallSearch::Examine(int index) {
 }
 
 void SpuriousCallSearch::Remove(int index) {
-  const int previous = chain_.previous[index];
+  const int previous = chain_.previous[index], next = chain_.next[index];
+  goodPairCount_ +=
+      CountGoodPair(previous, next) - CountGoodPair(previous, index) - CountGoodPair(index, next);
   const float best = state_.largestQuality;
   const float relative = best > 0 ? calls_[index].quality / best : 0;
   if (previous != kNone) calls_[previous].gapQuality /= relative * 8 + 2;
@@ -111,25 +123,22 @@ void SpuriousCallSearch::Remove(int index) {
 // The mean distance of good calls around this one.
 float SpuriousCallSearch::ExpectSpacing(int index) const {
   constexpr int kEnough = 41;
-  const float threshold = state_.largestQuality / 2;
   float sum = 0;
   int count = 0;
   const auto collect = [&](int first, int second) {
-    if (calls_[first].quality <= threshold || calls_[second].quality <= threshold) return;
+    if (CountGoodPair(first, second) == 0) return;
     sum += Location(second) - Location(first);
     ++count;
   };
   int left = index, right = index;
-  while (count < kEnough && (left != kNone || right != kNone)) {
+  while (goodPairCount_ >= kEnough && count < kEnough && (left != kNone || right != kNone)) {
     if (right != kNone) {
-      const int next = chain_.next[right];
-      if (next != kNone) collect(right, next);
-      right = next;
+      collect(right, chain_.next[right]);
+      right = chain_.next[right];
     }
     if (left != kNone) {
-      const int previous = chain_.previous[left];
-      if (previous != kNone) collect(previous, left);
-      left = previous;
+      collect(chain_.previous[left], left);
+      left = chain_.previous[left];
     }
   }
   if (count >= kEnough) return sum / static_cast<float>(count);

@@ -149,7 +149,7 @@ TraceLayout LayOutTrace(const Chromatogram& chromatogram, const Settings& settin
 
 FirstView ChooseFirstView(const Chromatogram& chromatogram, const ShownCalls& shown,
                           std::optional<int> center) {
-  constexpr int kReach = 50;  // trace points to either side of a center
+  constexpr float kReach = 50;  // trace points to either side of a center
   const int pointCount = chromatogram.max_num();
   const int start = std::clamp(shown.start, 0, chromatogram.seq_length());
   const int count = std::clamp(shown.count, 0, chromatogram.seq_length() - start);
@@ -161,15 +161,17 @@ FirstView ChooseFirstView(const Chromatogram& chromatogram, const ShownCalls& sh
   }
   if (view.maxPeak <= 0) view.maxPeak = std::max(1, chromatogram.maxPeakGlobal);
 
-  int left = calls.empty() ? 0 : calls.front().location;
-  int right = calls.empty() ? pointCount : calls.back().location;
-  if (!center && left >= right) center = left;
-  if (center) {
-    left = *center - kReach;
-    right = *center + kReach;
+  if (calls.empty()) {
+    view.right = static_cast<float>(pointCount);
+  } else {
+    view.left = static_cast<float>(calls.front().location);
+    view.right = static_cast<float>(calls.back().location);
   }
-  view.left = static_cast<float>(left);
-  view.right = static_cast<float>(right);
+  if (center || view.left >= view.right) {
+    const float middle = center ? static_cast<float>(*center) : view.left;
+    view.left = middle - kReach;
+    view.right = middle + kReach;
+  }
   return view;
 }
 
