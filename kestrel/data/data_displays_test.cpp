@@ -1,5 +1,7 @@
 #include "kestrel/data/data_displays.hpp"
 
+#include <cstdio>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -78,6 +80,8 @@ TEST_F(DisplaysTest, PauseOnlyWhenAsked) {
                                            "(\"Default\") does not divide the characters\n"));
   EXPECT_THAT(printed, testing::Not(HasSubstr("Hit return key")));
   settings.autoClose = NO;
+  Write("commands", "quit\n");
+  ASSERT_NE(std::freopen("commands", "r", stdin), nullptr);
   ASSERT_EQ(Execute("charstat;"), NO_ERROR);
   EXPECT_THAT(printed, HasSubstr("   Hit return key to continue  \n    201 --    DNA"));
 }

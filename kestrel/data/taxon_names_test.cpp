@@ -1,5 +1,7 @@
 #include "kestrel/data/taxon_names.hpp"
 
+#include <cstdio>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -36,13 +38,18 @@ TEST_F(TaxonNamesTest, AreAllThereAndDifferent) {
   EXPECT_EQ(Execute("taxlabels a b;"), ERROR);
 }
 
-TEST_F(TaxonNamesTest, StayWithoutTheUsersConsent) {
+TEST_F(TaxonNamesTest, AreReplacedWithTheUsersConsent) {
+  Write("answers", "no\nyes\n");
+  ASSERT_NE(std::freopen("answers", "r", stdin), nullptr);
   ASSERT_EQ(ReadLabels("ape bat cat"), NO_ERROR);
   EXPECT_EQ(Execute("taxlabels dog emu;"), NO_ERROR);
-  EXPECT_THAT(printed, testing::StartsWith("      A set of taxon labels has already been defined\n"
-                                           "      Do you want to delete the current set of taxon "
-                                           "labels? (yes/no): "));
+  EXPECT_EQ(printed,
+            "      A set of taxon labels has already been defined\n"
+            "      Do you want to delete the current set of taxon labels? (yes/no): ");
   EXPECT_EQ(taxa.taxaNames[0], "ape");
+  EXPECT_EQ(Execute("taxlabels dog;"), NO_ERROR);
+  EXPECT_TRUE(taxa.taxaNames.empty());
+  EXPECT_FALSE(taxa.isTaxsetDef);
 }
 
 }  // namespace

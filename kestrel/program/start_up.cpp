@@ -65,9 +65,8 @@ void ReinitializeKestrel() {
   ForgetAnalysis();
   userTree.clear();
   ResetTranslateTable();
-  constraints = {};
-  taxa = {};
-  characters = {};
+  ResetTaxaFlags();
+  ResetCharacterFlags();
   chainParams = {};
   sumpParams = {};
   sumssParams = {};

@@ -1,5 +1,8 @@
 #include "kestrel/records/characters.hpp"
 
+#include <array>
+#include <exception>
+
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/records/model_info.hpp"

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <utility>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -31,7 +32,7 @@ class StateCodes : public testing::Test {
 };
 
 TEST_F(StateCodes, NucleotideLettersAreSetsOfNucleotides) {
-  const std::pair<char, std::string> sets[] = {
+  const std::vector<std::pair<char, std::string>> sets = {
       {'R', "AG"},  {'Y', "CT"},  {'M', "AC"},  {'K', "GT"},  {'S', "CG"},   {'W', "AT"},
       {'V', "ACG"}, {'H', "ACT"}, {'D', "AGT"}, {'B', "CGT"}, {'N', "ACGT"},
   };

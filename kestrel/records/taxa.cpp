@@ -1,6 +1,7 @@
 #include "kestrel/records/taxa.hpp"
 
 #include <algorithm>
+#include <array>
 
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
