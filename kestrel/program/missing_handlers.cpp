@@ -241,46 +241,7 @@ KesFlt Factorial(int /*k*/) { Stop("Factorial"); }
 
 // trees/calibrated_clock.hpp
 
-Status InitCalibratedBrlens(BinaryTree& /*tree*/, Seed& /*seed*/, KesFlt /*clockRate*/) {
-  return Missing("InitCalibratedBrlens");
-}
-
-bool IsCalibratedClockSatisfied(BinaryTree& /*tree*/, KesFlt& /*minRate*/, KesFlt& /*maxRate*/,
-                                KesFlt /*tolerance*/) {
-  Stop("IsCalibratedClockSatisfied");
-}
-
-void findAllowedClockrate(BinaryTree& /*tree*/, KesFlt& /*minRate*/, KesFlt& /*maxRate*/) {
-  Stop("findAllowedClockrate");
-}
-
 // trees/clock_trees.hpp
-
-Status ResetRootHeight(BinaryTree& /*tree*/, KesFlt /*height*/) {
-  return Missing("ResetRootHeight");
-}
-
-bool IsClockSatisfied(BinaryTree& /*tree*/, KesFlt /*tolerance*/) { Stop("IsClockSatisfied"); }
-
-void UpdateTreeWithClockrate(BinaryTree& /*tree*/, KesFlt /*clockRate*/) {
-  Stop("UpdateTreeWithClockrate");
-}
-
-void SetDatedNodeAges(const Param& /*param*/, int /*chain*/, int /*state*/) {
-  Stop("SetDatedNodeAges");
-}
-
-bool SetTreeNodeAges(const Param& /*param*/, int /*chain*/, int /*state*/) {
-  Stop("SetTreeNodeAges");
-}
-
-int NumDatedTips(const TreeNode* /*node*/) { Stop("NumDatedTips"); }
-
-void MarkDatedSubtree(TreeNode* /*node*/) { Stop("MarkDatedSubtree"); }
-
-std::vector<TreeNode*> GetDatedNodes(TreeNode* /*node*/) { Stop("GetDatedNodes"); }
-
-std::vector<KesFlt> GetDatedNodeDepths(const TreeNode* /*node*/) { Stop("GetDatedNodeDepths"); }
 
 // trees/newick_writer.hpp
 

@@ -1,13 +1,62 @@
 #include "kestrel/trees/clock_trees.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
+#include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
 namespace {
 
+// The real root and the node above it have none.
 bool HasBranch(const TreeNode& node) { return node.anc != nullptr && node.anc->anc != nullptr; }
+
+bool HasTree(const Param& param) {
+  return param.paramType == PARAM_TOPOLOGY || param.paramType == PARAM_BRLENS ||
+         param.paramType == PARAM_SPECIESTREE;
+}
+
+const Param* ClockRateOf(const BinaryTree& tree) {
+  return modelSettings[tree.divisions[0]].clockRateParam;
+}
+
+// Prints what is wrong with the age of a dated node.
+bool MeetsCalibration(const TreeNode& node) {
+  const Calibration& calibration = *node.calib;
+  switch (calibration.prior) {
+    case CALIB_FIXED:
+      if (AreDoublesEqual(node.age, calibration.age, 1e-6)) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be fixed to age %f\n", node.index,
+                    node.age, calibration.age);
+      return NO;
+    case CALIB_OFFSETEXPONENTIAL:
+      if (node.age >= calibration.offset) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be minimally of age %f\n", node.index,
+                    node.age, calibration.offset);
+      return NO;
+    case CALIB_UNIFORM:
+      if (node.age >= calibration.min && node.age <= calibration.max) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be in the interval (%f,%f)\n",
+                    node.index, node.age, calibration.min, calibration.max);
+      return NO;
+    default:
+      return YES;
+  }
+}
+
+// Calls `visit` with each node of the dated subtree, descendants first. `isTerminal` tells it that
+// the subtree ends there.
+template <class Node, class Visit>
+void VisitDatedSubtree(Node* node, Visit visit) {
+  for (Node* child : {node->left, node->right}) {
+    if (child == nullptr) continue;
+    const bool isTerminal = child->isDated || child->left == nullptr;
+    if (!isTerminal) VisitDatedSubtree(child, visit);
+    visit(child, isTerminal);
+  }
+}
 
 }  // namespace
 
@@ -20,9 +69,7 @@ Status InitClockBrlens(BinaryTree& tree) {
   for (TreeNode* node : tree.allDownPass) {
     node->nodeDepth = static_cast<KesFlt>(node->x) / rootLevel;
   }
-  for (TreeNode* node : tree.allDownPass) {
-    node->length = HasBranch(*node) ? node->anc->nodeDepth - node->nodeDepth : 0.0;
-  }
+  SetClockBrlens(tree);
   return NO_ERROR;
 }
 
@@ -41,6 +88,112 @@ void SetNodeDepths(BinaryTree& tree) {
     const bool isPresent = node.right == nullptr && node.calib == nullptr;
     node.nodeDepth = isPresent ? 0.0 : node.anc->nodeDepth - node.length;
   }
+}
+
+void SetClockBrlens(BinaryTree& tree) {
+  for (TreeNode* node : tree.allDownPass) {
+    node->length = HasBranch(*node) ? node->anc->nodeDepth - node->nodeDepth : 0.0;
+  }
+}
+
+Status ResetRootHeight(BinaryTree& tree, KesFlt height) {
+  if (!tree.isClock) return ERROR;
+  SetNodeDepths(tree);
+  TreeNode& root = *tree.root->left;
+  if (root.nodeDepth <= 0.0) return ERROR;
+  const KesFlt factor = height / root.nodeDepth;
+  for (TreeNode* node : tree.allDownPass) {
+    node->nodeDepth *= factor;
+    node->length *= factor;
+  }
+  root.nodeDepth = height;
+  return NO_ERROR;
+}
+
+bool IsClockSatisfied(const BinaryTree& tree, KesFlt tolerance) {
+  if (!tree.isRooted) return NO;
+  std::vector<KesFlt> distances(tree.nodes.size());  // from the real root, by memIndex
+  for (auto p = tree.allDownPass.rbegin(); p != tree.allDownPass.rend(); ++p) {
+    const TreeNode& node = **p;
+    if (HasBranch(node)) {
+      distances[node.memIndex] = distances[node.anc->memIndex] + node.length;
+    }
+  }
+  const auto height = [&distances](const TreeNode& tip) {
+    return distances[tip.memIndex] + (tip.isDated ? tip.nodeDepth : 0.0);
+  };
+  const KesFlt first = height(*tree.allDownPass[0]);
+  bool isSatisfied = first >= 1e-8F;
+  for (const TreeNode* node : tree.allDownPass) {
+    if (node->left != nullptr || AreDoublesEqual(height(*node), first, tolerance)) continue;
+    PrintMessage(
+        "Node (%s) is not at the same depth as some other tip taking colibration into account. \n",
+        std::string(node->label).c_str());
+    isSatisfied = NO;
+  }
+  return isSatisfied;
+}
+
+void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate) {
+  for (TreeNode* node : tree.allDownPass) {
+    if (node == tree.root) continue;
+    if (tree.userBrlens) {
+      node->age = node->nodeDepth / clockRate;
+    } else {
+      node->nodeDepth = node->age * clockRate;
+    }
+  }
+  if (!tree.userBrlens) SetClockBrlens(tree);
+}
+
+void SetDatedNodeAges(const Param& param, int chain, int state) {
+  BinaryTree& tree = GetTree(param, chain, state);
+  const Param* rate = ClockRateOf(tree);
+  const KesFlt clockRate = rate == nullptr ? 1.0 : GetParamVals(*rate, chain, state)[0];
+  for (TreeNode* node : tree.allDownPass) {
+    if (node != tree.root) node->age = node->isDated ? node->nodeDepth / clockRate : -1.0;
+  }
+}
+
+bool SetTreeNodeAges(const Param& param, int chain, int state) {
+  if (!HasTree(param)) return YES;
+  BinaryTree& tree = GetTree(param, chain, state);
+  const Param* rate = ClockRateOf(tree);
+  if (rate == nullptr) return YES;
+  const KesFlt clockRate = GetParamVals(*rate, chain, state)[0];
+  for (TreeNode* node : tree.allDownPass) {
+    if (node != tree.root) node->age = node->nodeDepth / clockRate;
+  }
+  return !tree.isCalibrated || std::ranges::all_of(tree.allDownPass, [](const TreeNode* node) {
+    return !node->isDated || MeetsCalibration(*node);
+  });
+}
+
+int NumDatedTips(const TreeNode* node) {
+  int count = 0;
+  VisitDatedSubtree(node, [&count](const TreeNode* /*p*/, bool isTerminal) {
+    if (isTerminal) ++count;
+  });
+  return count;
+}
+
+void MarkDatedSubtree(TreeNode* node) {
+  node->marked = YES;
+  VisitDatedSubtree(node, [](TreeNode* p, bool /*isTerminal*/) { p->marked = YES; });
+}
+
+std::vector<TreeNode*> GetDatedNodes(TreeNode* node) {
+  std::vector<TreeNode*> nodes;
+  VisitDatedSubtree(node, [&nodes](TreeNode* p, bool /*isTerminal*/) { nodes.push_back(p); });
+  return nodes;
+}
+
+std::vector<KesFlt> GetDatedNodeDepths(const TreeNode* node) {
+  std::vector<KesFlt> depths = {node->nodeDepth};
+  VisitDatedSubtree(node, [&depths](const TreeNode* p, bool isTerminal) {
+    if (isTerminal) depths.push_back(p->nodeDepth);
+  });
+  return depths;
 }
 
 }  // namespace kestrel

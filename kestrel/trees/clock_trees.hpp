@@ -10,8 +10,10 @@ namespace kestrel {
 
 Status InitClockBrlens(BinaryTree& tree);  // start depths and lengths from the node levels
 void SetNodeDepths(BinaryTree& tree);      // from the branch lengths
-Status ResetRootHeight(BinaryTree& tree, KesFlt height);  // rescales a clock tree
-bool IsClockSatisfied(BinaryTree& tree, KesFlt tolerance);
+void SetClockBrlens(BinaryTree& tree);     // from the depths
+// Rescales a clock tree. ERROR without a message when it isn't one or has no height.
+Status ResetRootHeight(BinaryTree& tree, KesFlt height);
+bool IsClockSatisfied(const BinaryTree& tree, KesFlt tolerance);  // reports each tip that is off
 
 // Ages from depths, or depths and lengths from ages, whichever the tree keeps.
 void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate);
