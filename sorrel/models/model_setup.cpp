@@ -197,10 +197,14 @@ void Update_Qmat_HKY(double kappa, std::span<const double> pi, std::span<double>
 }
 
 void Set_Model_Parameters(Subst_Model& model) {
-  std::vector<double> rates(model.n_rate_classes);
-  DiscreteGamma(model.gamma_probs, rates, model.alpha, model.alpha, model.use_median);
-  bool changed = rates != model.gamma_rates;
-  model.gamma_rates = std::move(rates);
+  bool changed = false;
+  const std::vector<double> classes{model.alpha, static_cast<double>(model.n_rate_classes),
+                                    static_cast<double>(model.use_median)};
+  if (classes != model.classified) {
+    DiscreteGamma(model.gamma_probs, model.gamma_rates, model.alpha, model.alpha, model.use_median);
+    model.classified = classes;
+    changed = true;
+  }
   if (model.n_br_rate_classes > 0) {
     DiscreteGamma(model.br_rate_probs, model.br_rate_values, model.br_rate_shape,
                   model.br_rate_shape, model.use_median);

@@ -21,6 +21,8 @@ void Make_Model_Complete(Subst_Model& model) {
   model.qmat.assign(states * states, 0.0);
   model.eigen = {model.n_states, std::vector<double>(states), std::vector<double>(states),
                  std::vector<double>(states * states), std::vector<double>(states * states)};
+  model.decomposed.clear();
+  model.classified.clear();
   model.br_rate_values.assign(model.n_br_rate_classes, 0.0);
   model.br_rate_probs.assign(model.n_br_rate_classes, 0.0);
 }

@@ -178,6 +178,7 @@ struct Subst_Model {
   // Changes whenever transition probabilities do, and never takes an old value again.
   std::uint64_t revision = 0;
   std::vector<double> decomposed;  // the parameters that `eigen` was made from
+  std::vector<double> classified;  // the same for the rate classes
 };
 
 struct Run_Options {

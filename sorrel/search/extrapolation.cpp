@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/search/single_parameter.hpp"
 
 namespace sorrel {
 
@@ -37,9 +38,10 @@ std::vector<double> Extrapolation::Logarithms() const {
 
 void Extrapolation::SetLogarithms(const std::vector<double>& logarithms) {
   for (std::size_t i = 0; i < values_.size(); ++i) {
-    *values_[i] = std::clamp(std::exp(logarithms[i]), kMinLength, kMaxLength);
+    *values_[i] = std::exp(logarithms[i]);
   }
-  tree_.model->pinvar = std::min(tree_.model->pinvar, 0.9999);
+  tree_.model->pinvar = std::min(tree_.model->pinvar, kMaxPinvar);
+  tree_.model->alpha = std::min(tree_.model->alpha, kMaxShape);
 }
 
 void Extrapolation::GoAhead() {
@@ -58,9 +60,11 @@ void Extrapolation::GoAhead() {
   std::vector<double> exact;
   for (const double* const value : values_) exact.push_back(*value);
   const double lnL = tree_.c_lnL;
+  const double kappa = tree_.model->kappa;
   SetLogarithms(ahead);
   Lk(tree_);
   if (tree_.c_lnL <= lnL) {
+    tree_.model->kappa = kappa;
     for (std::size_t i = 0; i < values_.size(); ++i) *values_[i] = exact[i];
     Lk(tree_);
   }

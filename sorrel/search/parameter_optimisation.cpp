@@ -66,7 +66,7 @@ class FreeParameters {
     } else if (optim_.opt_pinvar) {
       OptimisePinvar(tree_);
     } else if (optim_.opt_alpha && hasClasses) {
-      Optimise(model_.alpha, model_.alpha / 2.0, model_.alpha * 2.0);
+      Optimise(model_.alpha, model_.alpha / 2.0, std::min(model_.alpha * 2.0, kMaxShape));
     }
     if (optim_.opt_alpha) Report("[Alpha              ]", model_.alpha);
     if (optim_.opt_pinvar) Report("[P-inv              ]", model_.pinvar);

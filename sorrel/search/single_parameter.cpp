@@ -20,7 +20,10 @@ void OptimiseValue(Phylo_Tree& tree, double start, double lower, double upper, d
   double last = kUnsetLnL;
   double lastTrial = start;
   bool settled = false;
+  // F84 raises a ratio that is impossible with the frequencies of a trial.
+  const double kappa = tree.model->kappa;
   const auto objective = [&](double value) {
+    tree.model->kappa = kappa;
     set(value);
     Lk(tree);
     const double change = std::abs(tree.c_lnL - std::exchange(last, tree.c_lnL));
@@ -67,7 +70,7 @@ void Pinvar_Setter::operator()(double pinvar) const {
 }
 
 void OptimisePinvar(Phylo_Tree& tree) {
-  OptimiseValue(tree, tree.model->pinvar, 1e-4, 0.9999, tree.model->optim.min_diff_lk_global,
+  OptimiseValue(tree, tree.model->pinvar, 1e-4, kMaxPinvar, tree.model->optim.min_diff_lk_global,
                 Pinvar_Setter(tree));
 }
 

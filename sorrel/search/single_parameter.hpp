@@ -6,6 +6,10 @@
 
 namespace sorrel {
 
+// A gamma shape at which all sites evolve at the same rate, for all that matters.
+inline constexpr double kMaxShape = 10000.0;
+inline constexpr double kMaxPinvar = 0.9999;
+
 // Moves one parameter of the model to its best value between two bounds, starting from its current
 // value. `c_lnL` must be up to date; it is again afterwards.
 void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double lower, double upper,

@@ -148,7 +148,7 @@ void Test_All_Spr_Targets(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree) 
   const std::array<Phylo_Node*, 3> neighbours = link->v;
   const Pruned pruned = Prune_Subtree(link, root);
   Phylo_Edge* const joined = pruned.target;
-  if (tree.model->optim.spr_lnL) Fast_Br_Len(joined, tree, false);
+  if (tree.model->optim.spr_lnL) OptimiseLength(joined, tree);
   Regraft_Walk walk(edge, link, pruned.residual, tree);
   walk.Start(joined->rght, joined->left);
   walk.Start(joined->left, joined->rght);

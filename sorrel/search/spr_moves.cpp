@@ -48,9 +48,20 @@ void KeepLengths(Spr_Candidate& move) {
   move.high_length = edges[2]->len;
 }
 
-// Scores a candidate with the three lengths around its new place estimated, the quick way at first
-// and well if it may be the best. `joined` is the length of the edge that closes the gap, the same
-// for all candidates; negative until the first one has estimated it.
+// Optimises the three lengths around the new place of a subtree, unless the first one shows that
+// the move is far worse than the best one.
+double OptimiseAround(const Spr_Candidate& move, double best, Phylo_Tree& tree) {
+  for (Phylo_Edge* const edge : EdgesAround(move)) {
+    Update_P_Lk(tree, edge, move.prune_node);
+    OptimiseLength(edge, tree);
+    if (tree.c_lnL < best - tree.model->optim.spr_lnL_window) break;
+  }
+  return tree.c_lnL;
+}
+
+// Scores a candidate by the likelihood of the tree with the move applied. `joined` is the length of
+// the edge that closes the gap, the same for all candidates; negative until the first one has
+// found it.
 void ScoreLocally(Spr_Candidate& move, double& joined, double best, Phylo_Tree& tree) {
   const double before = tree.c_lnL;
   const std::vector<double> lengths = BranchLengths(tree);
@@ -60,7 +71,7 @@ void ScoreLocally(Spr_Candidate& move, double& joined, double best, Phylo_Tree& 
 
   const Pruned pruned = Prune_Subtree(move.prune_node, move.subtree_root);
   if (joined < 0.0) {
-    Fast_Br_Len(pruned.target, tree, false);
+    OptimiseLength(pruned.target, tree);
     joined = pruned.target->len;
   }
   move.joined_length = pruned.target->len = joined;
@@ -73,10 +84,7 @@ void ScoreLocally(Spr_Candidate& move, double& joined, double best, Phylo_Tree& 
 
   Graft_Subtree(move.target_edge, move.prune_node, pruned.residual);
   SetLengths(move);
-  move.lnL = Triple_Dist(move.prune_node, tree, true);
-  if (move.lnL > best - tree.model->optim.spr_lnL_window && move.lnL < best) {
-    move.lnL = Triple_Dist(move.prune_node, tree, false);
-  }
+  move.lnL = OptimiseAround(move, best, tree);
   KeepLengths(move);
 
   Prune_Subtree(move.prune_node, move.subtree_root);
