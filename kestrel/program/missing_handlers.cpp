@@ -320,8 +320,6 @@ Status GetUserTreeFromName(int& /*index*/, std::string_view /*name*/) {
 
 // model/clock_rate_start.hpp
 
-Status UpdateClockRate(int /*chain*/, KesFlt /*requestedRate*/) { return NO_ERROR; }
-
 // model/constraint_tests.hpp
 
 void PruneConstraintPartitions() { Stop("PruneConstraintPartitions"); }

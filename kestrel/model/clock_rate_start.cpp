@@ -1,0 +1,105 @@
+#include "kestrel/model/clock_rate_start.hpp"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/params.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/trees/calibrated_clock.hpp"
+#include "kestrel/trees/clock_trees.hpp"
+
+namespace kestrel {
+namespace {
+
+// Rates per year are tiny: what counts as equal shrinks with them.
+bool IsSameRate(KesFlt a, KesFlt b) { return AreDoublesEqual(a, b, 1e-4 * std::min(1.0, b)); }
+
+struct RateRange {
+  KesFlt lower = 0.0;
+  KesFlt upper = std::numeric_limits<KesFlt>::max();
+
+  bool Contains(KesFlt rate) const {
+    return (rate >= lower || IsSameRate(rate, lower)) && (rate <= upper || IsSameRate(rate, upper));
+  }
+  KesFlt StartRate() const { return lower > 0.0 ? lower : upper / 2.0; }
+};
+
+std::vector<BinaryTree*> CalibratedTrees(int chain) {
+  std::vector<BinaryTree*> trees;
+  for (int i = 0; i < numTrees(); ++i) {
+    BinaryTree& tree = GetTreeFromIndex(i, chain, 0);
+    if (tree.isCalibrated) trees.push_back(&tree);
+  }
+  return trees;
+}
+
+RateRange AllowedRange(const std::vector<BinaryTree*>& trees) {
+  RateRange range;
+  for (BinaryTree* tree : trees) {
+    KesFlt lower = 0.0;
+    KesFlt upper = 0.0;
+    findAllowedClockrate(*tree, lower, upper);
+    range.lower = std::max(range.lower, lower);
+    range.upper = std::min(range.upper, upper);
+  }
+  return range;
+}
+
+// Sets the rate; ERROR after a message when it doesn't fit.
+Status SetRate(int chain, KesFlt requestedRate, const RateRange& range, const ModelParams& settings,
+               KesFlt& rate) {
+  const int run = chain / chainParams.numChains;
+  const int chainOfRun = chain % chainParams.numChains;
+  if (range.lower > range.upper) {
+    return Refuse("ERROR: Calibrated trees require uncomatable clockrates for run:%d chain:%d.\n",
+                  run, chainOfRun);
+  }
+  if (settings.clockRatePr == "Fixed") {
+    rate = settings.clockRateFix;
+    if (!range.Contains(rate)) {
+      return Refuse(
+          "ERROR: Calibrated trees require clockrate in range from %f to %f, while clockrate prior "
+          "is fixed to:%f for run:%d chain:%d.\n",
+          range.lower, range.upper, rate, run, chainOfRun);
+    }
+    if (requestedRate > 0.0 && !IsSameRate(requestedRate, rate)) {
+      return Refuse("ERROR: Requested clockrate:%f does not match fixed clockrate prior :%f.\n",
+                    requestedRate, rate);
+    }
+  } else if (requestedRate > 0.0) {
+    rate = requestedRate;
+    if (!range.Contains(rate)) {
+      return Refuse(
+          "ERROR: Calibrated trees require clockrate in range from %f to %f, while requested "
+          "clockrate is:%f for run:%d chain:%d.\n",
+          range.lower, range.upper, rate, run, chainOfRun);
+    }
+  } else if (!range.Contains(rate)) {
+    rate = range.StartRate();
+  }
+  return NO_ERROR;
+}
+
+}  // namespace
+
+Status UpdateClockRate(int chain, KesFlt requestedRate) {
+  const std::vector<BinaryTree*> trees = CalibratedTrees(chain);
+  if (trees.empty()) return NO_ERROR;
+  const int division = trees[0]->divisions[0];
+  KesFlt& rate = GetParamVals(*modelSettings[division].clockRateParam, chain, 0)[0];
+  const KesFlt oldRate = rate;
+  if (SetRate(chain, requestedRate, AllowedRange(trees), modelParams[division], rate) != NO_ERROR) {
+    rate = 0.0;
+    return ERROR;
+  }
+  if (requestedRate < 0.0 && IsSameRate(oldRate, rate)) return NO_ERROR;
+  for (BinaryTree* tree : trees) UpdateTreeWithClockrate(*tree, rate);
+  return NO_ERROR;
+}
+
+}  // namespace kestrel
