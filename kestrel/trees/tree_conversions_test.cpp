@@ -119,12 +119,12 @@ TEST_F(TreeConversionsTest, LabelsTipsByTheirIndex) {
   testing::internal::CaptureStdout();
   tree->nodes[1].index = 0;
   EXPECT_EQ(LabelTree(*tree, localTaxa.localTaxonNames), ERROR);
-  tree->nodes[1].index = 4;
-  tree->nodes[4].index = 1;
+  tree->nodes[1].index = 1;
+  tree->nodes[4].index = 3;
   EXPECT_EQ(LabelTree(*tree, localTaxa.localTaxonNames), ERROR);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "   Taxon node index repeated or out of range\n"
-            "   Taxon node index repeated or out of range\n");
+            "   Terminal taxon index set for interior node\n");
 }
 
 }  // namespace
