@@ -3,12 +3,18 @@
 #include <span>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/model_params.hpp"
 
 namespace kestrel {
 
-// Derives the model of every division (modelSettings) from its settings. ERROR after a message.
+// Derives the model of every division (modelSettings) from its settings and links.activeParams.
+// ERROR after a message.
 Status SetModelInfo();
 void GetNumDivisionChars();
+
+// The data type that a division's model sees: PROTEIN for nucleotides that are translated.
+int ModelDataType(const ModelParams& settings);
+bool IsNucleotide(int dataType);
 
 int NumStates(int division);  // from its settings, -1 for a type without states
 int DataType(int division);   // of its first character

@@ -6,7 +6,8 @@ namespace kestrel {
 
 void InitializeLinks();  // all divisions share what they can
 
-// Whether two divisions can share the parameter of a type, and whether the type applies to each.
+// Whether the settings of two divisions let them share the parameter of a type, and whether the
+// type applies to each. Link numbers matter for the parameters that this one depends on only.
 bool IsModelSame(int paramType, int division1, int division2, bool& isApplic1, bool& isApplic2);
 
 }  // namespace kestrel

@@ -276,8 +276,6 @@ Status ReadTree(std::string_view /*description*/, const TranslateTable& /*table*
 
 Status SetUpAnalysis(Seed& /*seed*/) { return NO_ERROR; }
 
-void SetLocalTaxa() {}
-
 void FreeModel() {}
 
 // model/chain_counts.hpp
@@ -336,24 +334,6 @@ void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) { Stop("Refre
 
 // model/division_models.hpp
 
-Status SetModelInfo() { return Missing("SetModelInfo"); }
-
-void GetNumDivisionChars() { Stop("GetNumDivisionChars"); }
-
-int NumStates(int /*division*/) { Stop("NumStates"); }
-
-int DataType(int /*division*/) { Stop("DataType"); }
-
-int NumNonExcludedChar() { Stop("NumNonExcludedChar"); }
-
-void GetPossibleNucs(int /*code*/, std::span<int, 4> /*nuc*/) { Stop("GetPossibleNucs"); }
-
-void GetPossibleAAs(int /*code*/, std::span<int, 20> /*aa*/) { Stop("GetPossibleAAs"); }
-
-void GetPossibleRestrictionSites(int /*code*/, std::span<int, 2> /*sites*/) {
-  Stop("GetPossibleRestrictionSites");
-}
-
 // model/dummy_characters.hpp
 
 Status AddDummyChars() { return Missing("AddDummyChars"); }
@@ -373,18 +353,7 @@ Status CheckModel() { return Missing("CheckModel"); }
 
 // model/link_table.hpp
 
-Status SetModelDefaults() { return NO_ERROR; }
-
-void SetUpLinkTable() { Stop("SetUpLinkTable"); }
-
 // model/parameter_links.hpp
-
-void InitializeLinks() { Stop("InitializeLinks"); }
-
-bool IsModelSame(int /*paramType*/, int /*division1*/, int /*division2*/, bool& /*isApplic1*/,
-                 bool& /*isApplic2*/) {
-  Stop("IsModelSame");
-}
 
 // model/parameter_table.hpp
 
@@ -525,14 +494,6 @@ Status LnCoalescencePriorPr(BinaryTree& /*tree*/, KesFlt& /*lnPrior*/, KesFlt /*
 }
 
 // model_commands/link_command.hpp
-
-Status DoLinkParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoLinkParm");
-}
-
-Status DoLink() { return Missing("DoLink"); }
-
-Status DoUnlink() { return Missing("DoUnlink"); }
 
 // model_commands/lset_command.hpp
 

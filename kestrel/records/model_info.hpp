@@ -57,7 +57,9 @@ struct ModelInfo {
   int gibbsFreq = 0;
 
   // The data. Dummy patterns of the coding come first among the patterns.
-  int numDivChars = 0;   // included characters that count; nucleotides of a doublet or codon each
+  // Included characters: the weight in rate multipliers. Twice as many for doublets, three times
+  // for codons.
+  int numDivChars = 0;
   int numCompChars = 0;  // site patterns, dummies included
   int numDummyChars = 0;
   int colsPerChar = 1;
