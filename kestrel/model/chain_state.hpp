@@ -62,6 +62,7 @@ class ChainCopies {
   // Makes the other copy equal and current: the try changes it.
   void Begin();
   ChainState& Now() { return copies_[Current()]; }
+  const ChainState& Now() const { return copies_[Current()]; }
   const ChainState& Before() const { return copies_[1 - Current()]; }
   const ChangeNotes& Notes() const { return notes_; }
 

@@ -32,9 +32,6 @@ KesFlt LnSpeciesTreeProb(int chain, int state);
 bool IsSpeciesTreeConsistent(BinaryTree& speciesTree, int chain, int state);
 Status FillSpeciesTreeParams(Seed& seed, int fromChain, int toChain);
 
-// Everything that must hold for a tree of a chain. For tests and for debugging.
-bool IsTreeConsistent(const Param& param, int chain, int state);
-
 void ShowUpperTriangMatrix(std::span<const KesFlt> values, int n);
 
 }  // namespace kestrel

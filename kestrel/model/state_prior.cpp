@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "kestrel/model/prior_terms.hpp"
+
 namespace kestrel {
 namespace {
 

@@ -1,20 +1,11 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/model/chain_state.hpp"
-#include "kestrel/records/params.hpp"
-#include "kestrel/records/tree.hpp"
 
 namespace kestrel {
-
-// ln of the prior density of one parameter, given all others in the state.
-KesFlt LnPriorTerm(const Param& param, const ChainState& state);
-
-// The parameters whose terms read the value, or the tree, of this one; it is among them.
-std::vector<int> PriorReaders(const Param& param);
 
 // The log prior of a chain's state: a term for each parameter, of which a try renews only those
 // that its changes reach.
@@ -35,13 +26,5 @@ class StatePrior {
 };
 
 KesFlt LogPrior(int chain);  // of the current state, computed from nothing
-
-// Densities of clock trees. Node times are depths divided by the clock rate.
-KesFlt LnUniformPriorPr(BinaryTree& tree, KesFlt clockRate);
-Status LnBirthDeathPriorPr(BinaryTree& tree, KesFlt& lnPrior, const std::string& sampleStrat,
-                           KesFlt clockRate, KesFlt netSpeciation, KesFlt relativeExtinction,
-                           KesFlt sampleProb);
-Status LnCoalescencePriorPr(BinaryTree& tree, KesFlt& lnPrior, KesFlt clockRate, KesFlt theta,
-                            KesFlt growth);
 
 }  // namespace kestrel

@@ -10,4 +10,13 @@ void Move_TreeLen(Try& attempt);
 void Move_NodeSlider(Try& attempt);
 void Move_TreeStretch(Try& attempt);
 
+// The lengths that the prior of an unrooted tree's branches allows.
+struct BranchRange {
+  KesFlt min = kMinBranchLength;
+  KesFlt max = kMaxBranchLength;
+
+  bool Holds(KesFlt length) const { return length >= min && length <= max; }
+};
+BranchRange AllowedLengths(const Param& brlens);
+
 }  // namespace kestrel

@@ -2,12 +2,20 @@
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/records/move_records.hpp"
 
 namespace kestrel {
 
 // Fills usedMoves with the proposals that some chain may pick, and clears their statistics.
 void SetUsedMoves();
 int PickProposal(Seed& seed, int chainId);  // index in usedMoves
+
+// Counts a try of the proposal. The last one of a batch gives the acceptance rate, by which the
+// first tuning value is adjusted if the run wants that.
+void CountTry(McmcMove& move, int chainId, bool accepted);
+
+// Where tuning stands after the generations of an earlier run, which goes on.
+void ResumeAutotuning(int chainId, int numPreviousGen);
 
 void AutotuneSlider(KesFlt acceptanceRate, KesFlt targetRate, int batch, KesFlt& tuningParam,
                     KesFlt minTuning, KesFlt maxTuning);

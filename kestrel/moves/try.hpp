@@ -22,8 +22,4 @@ struct Try {
   bool abortMove = NO;           // the try is rejected as it stands
 };
 
-// Bounds of branch lengths, in expected substitutions per site.
-inline constexpr KesFlt kMinBranchLength = 1e-8F;
-inline constexpr KesFlt kMaxBranchLength = 100.0;
-
 }  // namespace kestrel

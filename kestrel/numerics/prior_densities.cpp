@@ -75,6 +75,17 @@ KesFlt LnPriorProbFix(KesFlt x, std::span<const KesFlt> p) {
   return AreDoublesEqual(x, p[0], 1e-5) ? 0.0 : kLnZero;
 }
 
+KesFlt LnProbDirichlet(std::span<const KesFlt> alpha, std::span<const KesFlt> x) {
+  KesFlt sumOfAlpha = 0.0;
+  KesFlt sum = 0.0;
+  for (std::size_t i = 0; i < alpha.size(); ++i) {
+    sumOfAlpha += alpha[i];
+    sum -= LnGamma(alpha[i]);
+    if (alpha[i] != 1.0) sum += (alpha[i] - 1.0) * std::log(x[i]);
+  }
+  return sum + LnGamma(sumOfAlpha);
+}
+
 KesFlt LnProbGamma(KesFlt alpha, KesFlt beta, KesFlt x) {
   return alpha * std::log(beta) - LnGamma(alpha) + (alpha - 1.0) * std::log(x) - beta * x;
 }

@@ -23,6 +23,7 @@ KesFlt LnPriorProbLognormal(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbGamma(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbFix(KesFlt x, std::span<const KesFlt> p);
 
+KesFlt LnProbDirichlet(std::span<const KesFlt> alpha, std::span<const KesFlt> x);
 KesFlt LnProbGamma(KesFlt alpha, KesFlt beta, KesFlt x);
 KesFlt LnProbScaledGamma(KesFlt alpha, KesFlt x);  // mean 1
 KesFlt LnProbTruncGamma(KesFlt alpha, KesFlt beta, KesFlt x, KesFlt min, KesFlt max);

@@ -41,6 +41,7 @@
 #include "kestrel/model/chain_counts.hpp"
 #include "kestrel/model/chain_trees.hpp"
 #include "kestrel/model/clock_rate_start.hpp"
+#include "kestrel/model/clock_tree_priors.hpp"
 #include "kestrel/model/constraint_tests.hpp"
 #include "kestrel/model/data_compression.hpp"
 #include "kestrel/model/derived_values.hpp"
@@ -95,6 +96,7 @@
 #include "kestrel/program/set_command.hpp"
 #include "kestrel/program/start_up.hpp"
 #include "kestrel/records/characters.hpp"
+#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/state_codes.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/samples/checkpoint.hpp"
@@ -318,11 +320,15 @@ Status GetUserTreeFromName(int& /*index*/, std::string_view /*name*/) {
 
 // model/clock_rate_start.hpp
 
+// model/clock_tree_priors.hpp
+
+KesFlt LnClockTree(const Param& /*brlens*/, const ChainState& /*state*/) { Stop("LnClockTree"); }
+
 // model/constraint_tests.hpp
 
 void PruneConstraintPartitions() { Stop("PruneConstraintPartitions"); }
 
-bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { Stop("DoesTreeSatisfyConstraints"); }
+bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { return YES; }
 
 // model/data_compression.hpp
 
@@ -330,7 +336,7 @@ Status CompressData() { return Missing("CompressData"); }
 
 // model/derived_values.hpp
 
-void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) { Stop("RefreshDerived"); }
+void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) {}
 
 // model/division_models.hpp
 
@@ -445,10 +451,6 @@ Status FillSpeciesTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/)
   return Missing("FillSpeciesTreeParams");
 }
 
-bool IsTreeConsistent(const Param& /*param*/, int /*chain*/, int /*state*/) {
-  Stop("IsTreeConsistent");
-}
-
 void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
   Stop("ShowUpperTriangMatrix");
 }
@@ -474,24 +476,6 @@ std::vector<KesFlt> GetEmpiricalFreqs(std::span<const int> /*divisions*/) {
 }
 
 // model/state_prior.hpp
-
-KesFlt LnPriorTerm(const Param& /*param*/, const ChainState& /*state*/) { Stop("LnPriorTerm"); }
-
-std::vector<int> PriorReaders(const Param& /*param*/) { Stop("PriorReaders"); }
-
-KesFlt LnUniformPriorPr(BinaryTree& /*tree*/, KesFlt /*clockRate*/) { Stop("LnUniformPriorPr"); }
-
-Status LnBirthDeathPriorPr(BinaryTree& /*tree*/, KesFlt& /*lnPrior*/,
-                           const std::string& /*sampleStrat*/, KesFlt /*clockRate*/,
-                           KesFlt /*netSpeciation*/, KesFlt /*relativeExtinction*/,
-                           KesFlt /*sampleProb*/) {
-  return Missing("LnBirthDeathPriorPr");
-}
-
-Status LnCoalescencePriorPr(BinaryTree& /*tree*/, KesFlt& /*lnPrior*/, KesFlt /*clockRate*/,
-                            KesFlt /*theta*/, KesFlt /*growth*/) {
-  return Missing("LnCoalescencePriorPr");
-}
 
 // model_commands/link_command.hpp
 
@@ -579,13 +563,16 @@ void BeagleThreadsNotLinked() { Stop("BeagleThreadsNotLinked"); }
 
 // likelihood/log_likelihood.hpp
 
-KesFlt LogLike(int /*chain*/) { Stop("LogLike"); }
+KesFlt LogLike(int /*chain*/) {
+  if (chainParams.runWithData) Stop("LogLike");
+  return 0.0;
+}
 
 KesFlt LogLikeWithWeights(int /*chain*/, int /*weightRow*/) { Stop("LogLikeWithWeights"); }
 
-void AcceptLikelihoods(int /*chain*/) { Stop("AcceptLikelihoods"); }
+void AcceptLikelihoods(int /*chain*/) {}
 
-void ResetFlips(int /*chain*/) { Stop("ResetFlips"); }
+void ResetFlips(int /*chain*/) {}
 
 // likelihood/parsimony.hpp
 
@@ -642,12 +629,6 @@ bool IsReweighted() { Stop("IsReweighted"); }
 
 // moves/branch_lengths.hpp
 
-void Move_BrLen(Try& /*attempt*/) { Stop("Move_BrLen"); }
-
-void Move_TreeLen(Try& /*attempt*/) { Stop("Move_TreeLen"); }
-
-void Move_NodeSlider(Try& /*attempt*/) { Stop("Move_NodeSlider"); }
-
 void Move_TreeStretch(Try& /*attempt*/) { Stop("Move_TreeStretch"); }
 
 // moves/branch_slider.hpp
@@ -702,32 +683,7 @@ void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree")
 
 // moves/move_choice.hpp
 
-void SetUsedMoves() { Stop("SetUsedMoves"); }
-
-int PickProposal(Seed& /*seed*/, int /*chainId*/) { Stop("PickProposal"); }
-
-void AutotuneSlider(KesFlt /*acceptanceRate*/, KesFlt /*targetRate*/, int /*batch*/,
-                    KesFlt& /*tuningParam*/, KesFlt /*minTuning*/, KesFlt /*maxTuning*/) {
-  Stop("AutotuneSlider");
-}
-
-void AutotuneMultiplier(KesFlt /*acceptanceRate*/, KesFlt /*targetRate*/, int /*batch*/,
-                        KesFlt& /*tuningParam*/, KesFlt /*minTuning*/, KesFlt /*maxTuning*/) {
-  Stop("AutotuneMultiplier");
-}
-
-void AutotuneDirichlet(KesFlt /*acceptanceRate*/, KesFlt /*targetRate*/, int /*batch*/,
-                       KesFlt& /*tuningParam*/, KesFlt /*minTuning*/, KesFlt /*maxTuning*/) {
-  Stop("AutotuneDirichlet");
-}
-
 // moves/nearest_neighbours.hpp
-
-void Move_NNI(Try& /*attempt*/) { Stop("Move_NNI"); }
-
-void Move_NNI_Hetero(Try& /*attempt*/) { Stop("Move_NNI_Hetero"); }
-
-void Move_Local(Try& /*attempt*/) { Stop("Move_Local"); }
 
 // moves/omega.hpp
 

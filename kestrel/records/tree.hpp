@@ -12,6 +12,10 @@
 
 namespace kestrel {
 
+// Bounds of branch lengths, in expected substitutions per site.
+inline constexpr KesFlt kMinBranchLength = 1e-8F;
+inline constexpr KesFlt kMaxBranchLength = 100.0;
+
 struct TreeNode {
   std::string_view label;  // taxon name of a tip
   TreeNode* left = nullptr;

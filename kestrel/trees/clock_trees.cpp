@@ -22,30 +22,6 @@ const Param* ClockRateOf(const BinaryTree& tree) {
   return modelSettings[tree.divisions[0]].clockRateParam;
 }
 
-// Prints what is wrong with the age of a dated node.
-bool MeetsCalibration(const TreeNode& node) {
-  const Calibration& calibration = *node.calib;
-  switch (calibration.prior) {
-    case CALIB_FIXED:
-      if (AreDoublesEqual(node.age, calibration.age, 1e-6)) return YES;
-      KestrelPrintf(stdout, "Node %d has age %f but should be fixed to age %f\n", node.index,
-                    node.age, calibration.age);
-      return NO;
-    case CALIB_OFFSETEXPONENTIAL:
-      if (node.age >= calibration.offset) return YES;
-      KestrelPrintf(stdout, "Node %d has age %f but should be minimally of age %f\n", node.index,
-                    node.age, calibration.offset);
-      return NO;
-    case CALIB_UNIFORM:
-      if (node.age >= calibration.min && node.age <= calibration.max) return YES;
-      KestrelPrintf(stdout, "Node %d has age %f but should be in the interval (%f,%f)\n",
-                    node.index, node.age, calibration.min, calibration.max);
-      return NO;
-    default:
-      return YES;
-  }
-}
-
 // Calls `visit` with each node of the dated subtree, descendants first. `isTerminal` tells it that
 // the subtree ends there.
 template <class Node, class Visit>
@@ -167,6 +143,29 @@ bool SetTreeNodeAges(const Param& param, int chain, int state) {
   return !tree.isCalibrated || std::ranges::all_of(tree.allDownPass, [](const TreeNode* node) {
     return !node->isDated || MeetsCalibration(*node);
   });
+}
+
+bool MeetsCalibration(const TreeNode& node) {
+  const Calibration& calibration = *node.calib;
+  switch (calibration.prior) {
+    case CALIB_FIXED:
+      if (AreDoublesEqual(node.age, calibration.age, 1e-6)) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be fixed to age %f\n", node.index,
+                    node.age, calibration.age);
+      return NO;
+    case CALIB_OFFSETEXPONENTIAL:
+      if (node.age >= calibration.offset) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be minimally of age %f\n", node.index,
+                    node.age, calibration.offset);
+      return NO;
+    case CALIB_UNIFORM:
+      if (node.age >= calibration.min && node.age <= calibration.max) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be in the interval (%f,%f)\n",
+                    node.index, node.age, calibration.min, calibration.max);
+      return NO;
+    default:
+      return YES;
+  }
 }
 
 int NumDatedTips(const TreeNode* node) {

@@ -19,6 +19,7 @@ bool IsClockSatisfied(const BinaryTree& tree, KesFlt tolerance);  // reports eac
 void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate);
 void SetDatedNodeAges(const Param& param, int chain, int state);
 bool SetTreeNodeAges(const Param& param, int chain, int state);  // NO when a calibration is broken
+bool MeetsCalibration(const TreeNode& node);  // whether a dated node's age does; says if not
 
 // The dated subtree of a node: its descendants down to the nearest dated nodes and tips.
 int NumDatedTips(const TreeNode* node);

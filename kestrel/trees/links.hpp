@@ -27,6 +27,15 @@ Node* NextBelow(Node* node, const Node* top) {
   return sibling == nullptr ? node->anc : FirstBelow(sibling);
 }
 
+// The place among its ancestor's children where a node hangs. Put the new child there, then set the
+// child's ancestor.
+inline TreeNode*& LinkTo(const TreeNode& node) {
+  return node.anc->left == &node ? node.anc->left : node.anc->right;
+}
+inline TreeNode& Sibling(const TreeNode& node) {
+  return node.anc->left == &node ? *node.anc->right : *node.anc->left;
+}
+
 inline void ClearLinks(BinaryTree& tree) {
   for (TreeNode& node : tree.nodes) node.left = node.right = node.anc = nullptr;
 }

@@ -26,10 +26,6 @@ void FinishTopology(BinaryTree& tree, TreeNode& root, int numTips) {
   NumberInteriorNodes(tree, numTips);
 }
 
-TreeNode*& LinkTo(const TreeNode& node) {
-  return node.anc->left == &node ? node.anc->left : node.anc->right;
-}
-
 void Exchange(TreeNode& a, TreeNode& b) {
   std::swap(LinkTo(a), LinkTo(b));
   std::swap(a.anc, b.anc);
@@ -41,7 +37,7 @@ bool PerturbOnce(BinaryTree& tree, const std::vector<int>& constraintList, Seed&
   TreeNode& node = *tree.intDownPass[RandomIndex(tree.nIntNodes - 1, seed)];
   if (node.isLocked) return NO;
   TreeNode& child = RandomNumber(seed) >= 0.5 ? *node.left : *node.right;
-  TreeNode& sibling = node.anc->left == &node ? *node.anc->right : *node.anc->left;
+  TreeNode& sibling = Sibling(node);
   Exchange(child, sibling);
   GetDownPass(tree);
   if (constraintList.empty()) return YES;

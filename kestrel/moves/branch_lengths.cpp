@@ -1,0 +1,64 @@
+#include "kestrel/moves/branch_lengths.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "kestrel/moves/value_steps.hpp"
+#include "kestrel/records/model_params.hpp"
+
+namespace kestrel {
+namespace {
+
+// The nodes of an unrooted tree that have a branch.
+std::span<TreeNode* const> Branches(const BinaryTree& tree) {
+  return std::span(tree.allDownPass).first(tree.allDownPass.size() - 1);
+}
+
+}  // namespace
+
+BranchRange AllowedLengths(const Param& brlens) {
+  if (brlens.paramId != kBrlensUniform) return {};
+  const auto& [min, max] = modelParams[brlens.relParts[0]].brlensUni;
+  return {std::max(min, kMinBranchLength), max};
+}
+
+void Move_BrLen(Try& attempt) {
+  const std::span<TreeNode* const> branches = Branches(attempt.now.Edit(attempt.param));
+  TreeNode& node = *branches[RandomIndex(static_cast<int>(branches.size()), attempt.seed)];
+  const BranchRange range = AllowedLengths(attempt.param);
+  const KesFlt length =
+      Multiply(node.length, attempt.tuning[0], range.min, range.max, attempt.seed);
+  attempt.lnProposalRatio = std::log(length / node.length);
+  node.length = length;
+}
+
+void Move_TreeLen(Try& attempt) {
+  const std::span<TreeNode* const> branches = Branches(attempt.now.Edit(attempt.param));
+  const BranchRange range = AllowedLengths(attempt.param);
+  const KesFlt lnFactor = attempt.tuning[0] * (RandomNumber(attempt.seed) - 0.5);
+  const KesFlt factor = std::exp(lnFactor);
+  for (TreeNode* node : branches) {
+    node->length *= factor;
+    if (!range.Holds(node->length)) attempt.abortMove = YES;
+  }
+  attempt.lnProposalRatio = static_cast<KesFlt>(branches.size()) * lnFactor;
+}
+
+void Move_NodeSlider(Try& attempt) {
+  BinaryTree& tree = attempt.now.Edit(attempt.param);
+  const auto [min, max] = AllowedLengths(attempt.param);
+  TreeNode& upper = *tree.intDownPass[RandomIndex(tree.nIntNodes, attempt.seed)];
+  TreeNode& lower = RandomNumber(attempt.seed) >= 0.5 ? *upper.right : *upper.left;
+  // Of two branches of a given sum, the lower one can have any length from `shortest` on.
+  const auto shortest = [min = min, max = max](KesFlt sum) { return std::max(sum - max, min); };
+  const auto room = [&](KesFlt sum) { return std::min(sum - min, max) - shortest(sum); };
+
+  const KesFlt oldSum = upper.length + lower.length;
+  const KesFlt sum = Multiply(oldSum, attempt.tuning[0], 2.0 * min, 2.0 * max, attempt.seed);
+  lower.length = shortest(sum) + RandomNumber(attempt.seed) * room(sum);
+  upper.length = sum - lower.length;
+  attempt.lnProposalRatio = std::log(sum / oldSum) + std::log(room(sum) / room(oldSum));
+}
+
+}  // namespace kestrel

@@ -1,0 +1,275 @@
+#include "kestrel/moves/testing/bench_model.hpp"
+
+#include <algorithm>
+#include <array>
+
+#include <gtest/gtest.h>
+
+#include "kestrel/moves/move_table.hpp"
+#include "kestrel/numerics/prior_densities.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/move_records.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/taxa.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/testing/tree_text.hpp"
+#include "kestrel/trees/tree_constraints.hpp"
+#include "kestrel/trees/tree_splits.hpp"
+
+namespace kestrel {
+namespace {
+
+void DefineTaxa(const BinaryTree& tree) {
+  const int numTaxa = NumTips(tree);
+  taxa.numTaxa = localTaxa.numLocalTaxa = numTaxa;
+  taxa.taxaInfo.resize(numTaxa);
+  taxa.tipCalibration.resize(numTaxa);
+  for (int i = 1; i <= numTaxa; ++i) taxa.taxaNames.push_back(std::to_string(i));
+  localTaxa.localTaxonNames.assign(taxa.taxaNames.begin(), taxa.taxaNames.end());
+  for (const Calibration& calibration : taxa.tipCalibration) {
+    localTaxa.localTaxonCalibration.push_back(&calibration);
+  }
+  localTaxa.localOutGroup = tree.isRooted ? 0 : tree.root->index;
+}
+
+void DefineConstraint(const BenchClade& clade) {
+  BitSet inside(WordsInBitSet(taxa.numTaxa));
+  BitSet outside(inside);
+  for (int tip = 1; tip <= taxa.numTaxa; ++tip) {
+    SetBit(tip - 1, std::ranges::count(clade.tips, tip) > 0 ? inside : outside);
+  }
+  constraints.constraintNames.push_back("c" + std::to_string(constraints.constraintNames.size()));
+  constraints.definedConstraintsType.push_back(HARD_CONSTRAINT);
+  constraints.definedConstraintPruned.push_back(inside);
+  constraints.definedConstraintTwoPruned.push_back(outside);
+  constraints.nodeCalibration.push_back(clade.calibration);
+}
+
+void SetAges(BinaryTree& tree, KesFlt clockRate) {
+  for (TreeNode* node : tree.allDownPass) {
+    if (!node->isDated) continue;
+    tree.isCalibrated = YES;
+    node->age = node->nodeDepth / clockRate;
+  }
+}
+
+TreePtr StartTree(const std::string& text, const BenchModel& model, KesFlt clockRate) {
+  TreePtr tree = TreeFrom(text);
+  const bool hasLengths = text.find(':') != std::string::npos;
+  for (const BenchClade& tip : model.datedTips) {
+    TreeNode& node = tree->nodes[tip.tips[0] - 1];
+    node.isDated = YES;
+    node.calib = &taxa.tipCalibration[node.index];
+  }
+  tree->isClock = tree->isRooted;
+  if (!model.clades.empty()) {
+    tree->hasConstraints = YES;
+    tree->nActiveConstraints = constraints.numDefinedConstraints();
+    tree->constraintFlags.assign(tree->nActiveConstraints, YES);
+    EXPECT_EQ(CheckSetConstraints(*tree), NO_ERROR);
+  }
+  if (!tree->isClock) {
+    if (!hasLengths) InitBrlens(*tree, 0.1);
+    return tree;
+  }
+  if (hasLengths) {
+    SetNodeDepths(*tree);
+  } else {
+    EXPECT_EQ(InitClockBrlens(*tree), NO_ERROR);
+  }
+  SetAges(*tree, clockRate);
+  return tree;
+}
+
+// The densities that a parameter names itself, with their numbers.
+void NamePrior(Param& param) {
+  ModelParams& s = modelParams[param.relParts[0]];
+  const auto set = [&param](PriorDensity density, PriorRatio ratio, std::span<const KesFlt> p) {
+    param.LnPriorProb = density;
+    param.LnPriorRatio = ratio;
+    param.priorParams = p;
+  };
+  switch (param.paramId) {
+    case kPopSizeUniform:
+      return set(LnPriorProbUniform, LnProbRatioUniform, s.popSizeUni);
+    case kPopSizeGamma:
+      return set(LnPriorProbGamma, LnProbRatioGamma, s.popSizeGamma);
+    case kPopSizeNormal:
+      return set(LnPriorProbTruncatedNormal, LnProbRatioTruncatedNormal, s.popSizeNormal);
+    case kPopSizeLognormal:
+      return set(LnPriorProbLognormal, LnProbRatioLognormal, s.popSizeLognormal);
+    case kPopSizeFixed:
+      return set(LnPriorProbFix, nullptr, {&s.popSizeFix, 1});
+    case kClockRateNormal:
+      return set(LnPriorProbNormal, LnProbRatioNormal, s.clockRateNormal);
+    case kClockRateLognormal:
+      return set(LnPriorProbLognormal, LnProbRatioLognormal, s.clockRateLognormal);
+    case kClockRateGamma:
+      return set(LnPriorProbGamma, LnProbRatioGamma, s.clockRateGamma);
+    case kClockRateExponential:
+      return set(LnPriorProbExponential, LnProbRatioExponential, {&s.clockRateExp, 1});
+    case kClockRateFixed:
+      return set(LnPriorProbFix, nullptr, {&s.clockRateFix, 1});
+    default:
+      return;
+  }
+}
+
+// The type of the parameters that hang on one of this type, and whether there is another such type.
+std::vector<int> TypesBelow(int type) {
+  switch (type) {
+    case PARAM_TOPOLOGY:
+      return {PARAM_BRLENS};
+    case PARAM_SPECIESTREE:
+      return {PARAM_TOPOLOGY};
+    case PARAM_BRLENS:
+      return {PARAM_CPPEVENTS, PARAM_TK02BRANCHRATES, PARAM_IGRBRANCHLENS};
+    case PARAM_CPPRATE:
+    case PARAM_CPPMULTDEV:
+      return {PARAM_CPPEVENTS};
+    case PARAM_TK02VAR:
+      return {PARAM_TK02BRANCHRATES};
+    case PARAM_IGRVAR:
+      return {PARAM_IGRBRANCHLENS};
+    default:
+      return {};
+  }
+}
+
+void LinkParams() {
+  for (Param& param : params) {
+    const std::vector<int> types = TypesBelow(param.paramType);
+    for (Param& other : params) {
+      const bool isBelow = std::ranges::count(types, other.paramType) > 0;
+      if (isBelow &&
+          std::ranges::find_first_of(param.relParts, other.relParts) != param.relParts.end()) {
+        param.subParams.push_back(&other);
+      }
+    }
+    // A tree without branch lengths belongs to the topology itself.
+    if (param.paramType == PARAM_TOPOLOGY && param.subParams.empty()) {
+      param.subParams.push_back(&param);
+    }
+  }
+}
+
+struct RowSizes {
+  int values = 0;
+  int intValues = 0;
+  int stdStateFreqs = 0;
+  int events = 0;
+};
+
+void MakeParam(const BenchParam& source, RowSizes& sizes) {
+  Param& param = params.emplace_back();
+  param.index = static_cast<int>(params.size()) - 1;
+  param.paramType = source.type;
+  param.paramId = source.id;
+  param.nValues = static_cast<int>(source.values.size());
+  param.nSubValues = static_cast<int>(source.subValues.size());
+  param.nIntValues = static_cast<int>(source.intValues.size());
+  param.nStdStateFreqs = static_cast<int>(source.stdStateFreqs.size());
+  param.nEventNodes = source.type == PARAM_CPPEVENTS ? 2 * taxa.numTaxa : 0;
+  param.valuesAt = sizes.values;
+  param.intValuesAt = sizes.intValues;
+  param.stdStateFreqsAt = sizes.stdStateFreqs;
+  param.eventsAt = sizes.events;
+  sizes.values += param.nValues + param.nSubValues;
+  sizes.intValues += param.nIntValues;
+  sizes.stdStateFreqs += param.nStdStateFreqs;
+  sizes.events += param.nEventNodes;
+  param.min = source.min;
+  param.max = source.max;
+  param.relParts = source.divisions;
+  param.treeIndex = source.tree;
+  param.sympi = source.sympi;
+  NamePrior(param);
+  for (const int division : source.divisions) {
+    ParamOfType(modelSettings[division], source.type) = &param;
+  }
+}
+
+void MakeRows(const BenchModel& model, const RowSizes& sizes) {
+  chainStates.numGlobalChains = chainStates.numLocalChains = 1;
+  chainStates.state = {0};
+  chainStates.chainId = {0};
+  chainStates.paramValues.Allocate(1, sizes.values);
+  chainStates.intValues.Allocate(1, sizes.intValues);
+  chainStates.stdStateFreqs.Allocate(1, sizes.stdStateFreqs);
+  chainStates.cppEvents.Allocate(1, sizes.events);
+  chainStates.mcmcTree.Allocate(1, static_cast<int>(model.trees.size()));
+  for (const Param& param : params) {
+    const BenchParam& source = model.params[param.index];
+    std::ranges::copy(source.values, GetParamVals(param, 0, 0).begin());
+    std::ranges::copy(source.subValues, GetParamSubVals(param, 0, 0).begin());
+    std::ranges::copy(source.intValues, GetParamIntVals(param, 0, 0).begin());
+    std::ranges::copy(source.stdStateFreqs, GetParamStdStateFreqs(param, 0, 0).begin());
+  }
+}
+
+void MakeTrees(const BenchModel& model) {
+  const Param* clockRate = modelSettings[0].clockRateParam;
+  const KesFlt rate = clockRate == nullptr ? 1.0 : GetParamVals(*clockRate, 0, 0)[0];
+  for (int copy = 0; copy < 2; ++copy) {
+    for (int i = 0; i < static_cast<int>(model.trees.size()); ++i) {
+      chainStates.mcmcTree.Row(0, copy)[i] = StartTree(model.trees[i], model, rate);
+      for (const Param& param : params) {
+        if (param.treeIndex != i || param.paramType != PARAM_BRLENS) continue;
+        GetTreeFromIndex(i, 0, copy).divisions = param.relParts;
+      }
+    }
+  }
+}
+
+}  // namespace
+
+BenchModel UnrootedTree(const std::string& tree, int brlensId) {
+  return {.trees = {tree},
+          .params = {{.type = PARAM_TOPOLOGY, .id = kTopologyUniform, .tree = 0},
+                     {.type = PARAM_BRLENS, .id = brlensId, .tree = 0}}};
+}
+
+BenchModel ClockTree(const std::string& tree, int brlensId) {
+  return {.trees = {tree},
+          .params = {{.type = PARAM_TOPOLOGY, .id = kClockTopologyUniform, .tree = 0},
+                     {.type = PARAM_BRLENS, .id = brlensId, .tree = 0}}};
+}
+
+void MakeBenchModel(const BenchModel& model) {
+  FreeBenchModel();
+  SetUpMoveTypes();
+  int divisions = 1;
+  for (const BenchParam& param : model.params) {
+    divisions = std::max(divisions, 1 + *std::ranges::max_element(param.divisions));
+  }
+  modelParams.resize(divisions);
+  modelSettings.resize(divisions);
+  if (!model.trees.empty()) DefineTaxa(*TreeFrom(model.trees[0]));
+  for (const BenchClade& clade : model.clades) DefineConstraint(clade);
+  for (const BenchClade& tip : model.datedTips) {
+    taxa.tipCalibration[tip.tips[0] - 1] = tip.calibration;
+  }
+  params.reserve(model.params.size());
+  RowSizes sizes;
+  for (const BenchParam& param : model.params) MakeParam(param, sizes);
+  LinkParams();
+  MakeRows(model, sizes);
+  MakeTrees(model);
+}
+
+void FreeBenchModel() {
+  usedMoves.clear();
+  moves.clear();
+  moveTypes.clear();
+  params.clear();
+  chainStates = {};
+  modelSettings.clear();
+  modelParams.clear();
+  constraints = {};
+  taxa = {};
+  localTaxa = {};
+}
+
+}  // namespace kestrel

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrel/model/chain_state.hpp"
+#include "kestrel/moves/running_chain.hpp"
+#include "kestrel/moves/testing/bench_model.hpp"
+#include "kestrel/records/move_records.hpp"
+#include "kestrel/records/params.hpp"
+
+// Proves proposals. Without data a chain must sample the prior, so a wrong proposal ratio shows in
+// the mean of what it changes:
+//
+//   TEST(SwitchRates, SliderSamplesThePrior) {
+//     MoveBench bench({.params = {{PARAM_SWITCHRATES, kSwitchExponential, {1.0, 1.0}}}});
+//     modelParams[0].covSwitchExp = 2.0;
+//     bench.Use(Move_SwitchRate, PARAM_SWITCHRATES);
+//     bench.ExpectMean("rate", bench.ValueOf(PARAM_SWITCHRATES), 0.5);
+//     bench.Run();
+//   }
+//
+// After every try the bench also checks the books: the kept prior and likelihood are those of the
+// state computed from nothing, trees are whole and consistent, and only what the proposal took
+// through Change and Edit differs from before.
+namespace kestrel {
+
+class MoveBench {
+ public:
+  using Quantity = std::function<KesFlt(const ChainState&)>;
+  using Classifier = std::function<int(const ChainState&)>;
+
+  explicit MoveBench(const BenchModel& model);
+  ~MoveBench();
+  MoveBench(const MoveBench&) = delete;
+  MoveBench& operator=(const MoveBench&) = delete;
+
+  // The proposal takes part, with the default tuning of the table of proposals or with this one.
+  // Several are tried equally often.
+  void Use(MoveFunction function, int paramType, const std::vector<KesFlt>& tuning = {});
+
+  void ExpectMean(const std::string& name, Quantity quantity, KesFlt mean);
+  // How often the state belongs to each class.
+  void ExpectShares(const std::string& name, Classifier classify, std::vector<KesFlt> shares);
+  // Every proposal goes from one class to another as often as back. This holds whatever the shares
+  // are, so it also serves trees too large to count all topologies, and finds the wrong one in a
+  // mix.
+  void ExpectBalance(const std::string& name, Classifier classify);
+
+  // What the prior says about the first tree, as the settings stand at the moment.
+  void ExpectTopologies();
+  void ExpectBranchLengths();  // of an unrooted tree
+
+  // Fails the test where something isn't as expected, or where the tries are too few to tell.
+  void Run(int tries = 200'000);
+
+  static const Param& ParamOf(int type);         // the first of this type
+  static Quantity ValueOf(int type, int i = 0);  // its value i
+  static Quantity SubValueOf(int type, int i);   // its sub-value i
+  static const BinaryTree& TreeOf(const ChainState& state, int tree = 0);
+
+ private:
+  class Expectation;
+  class Mean;
+  class Shares;
+  class Balance;
+
+  BenchModel model_;
+  std::vector<std::unique_ptr<Expectation>> expectations_;
+};
+
+}  // namespace kestrel
