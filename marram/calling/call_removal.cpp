@@ -49,8 +49,7 @@ class SpuriousCallSearch {
   void Run() {
     std::vector<int> weakestFirst;
     for (int i = 0; i < static_cast<int>(calls_.size()); ++i) {
-      if (!isLeft_[i]) continue;
-      weakestFirst.push_back(i);
+      if (isLeft_[i]) weakestFirst.push_back(i);
     }
     std::ranges::stable_sort(weakestFirst, compare4{calls_, state_.chromatogram.trace_of_sum});
     for (const int index : weakestFirst) {
@@ -180,8 +179,7 @@ bool SpuriousCallSearch::IsSpurious(int index, float expected, const PeerHeights
   const int previous = chain_.previous[index], next = chain_.next[index];
   const float height = Height(index), quality = calls_[index].quality;
   const float best = state_.largestQuality;
-  // Between its neighbours a real call has twice the expected distance, a spurious one half of
-  // that.
+  // A real call's neighbours are two expected distances apart, those of a spurious one only one.
   const float span = Location(next) - Location(previous);
   const float surplus = (span - expected) / (expected / 3);
   const float nearest =

@@ -138,7 +138,10 @@ std::array<std::string, kColorCount> ChooseColors(const Settings& settings) {
   for (int s = 0; s < kBaseCount; ++s) {
     if (!chosen[s].empty()) colors[s] = chosen[s];
   }
-  if (HasWhiteBackground(settings)) colors[2] = "orange";  // yellow can't be seen on white
+  if (HasWhiteBackground(settings)) {  // on which yellow and white can't be seen
+    colors[2] = "orange";
+    colors[kOtherBase] = "black";
+  }
   return colors;
 }
 

@@ -112,7 +112,7 @@ TEST_F(TraceLayoutTest, HangsQualityBarsFromTheirRow) {
   EXPECT_TRUE(Lines(LayOut(120), kDarkGrey, 1).starts_with("100,0-100,250 ")) << "the flag";
 }
 
-TEST(ChooseColorsTest, KeepsGVisibleOnWhite) {
+TEST(ChooseColorsTest, KeepsAllBasesVisibleOnWhite) {
   Settings settings;
   settings.colG = "pink";
   settings.colA = "blue";
@@ -120,6 +120,7 @@ TEST(ChooseColorsTest, KeepsGVisibleOnWhite) {
   EXPECT_EQ(ChooseColors(settings)[2], "pink");
   settings.bg_color = "antiquewhite";
   EXPECT_EQ(ChooseColors(settings)[2], "orange");
+  EXPECT_EQ(ChooseColors(settings)[kOtherBase], "black");
 }
 
 TEST_F(TraceLayoutTest, ChoosesTheFirstView) {

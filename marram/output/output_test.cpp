@@ -20,7 +20,7 @@ Chromatogram MakeChromatogram(int callCount) {
   Chromatogram chromatogram;
   chromatogram.baseT = "GATC";
   chromatogram.order = {1, 3, 0, 2};
-  const auto pointCount = static_cast<std::size_t>(10 * callCount + 10);
+  const std::size_t pointCount = 10 * static_cast<std::size_t>(callCount) + 10;
   for (int k = 0; k < kBaseCount; ++k) chromatogram.trace[k].assign(pointCount, 100 - 25 * k);
   chromatogram.maxPeakGlobal = 80;
   for (int i = 0; i < callCount; ++i) {

@@ -63,6 +63,15 @@ TEST_F(MarramTest, CallsChromatogramsOfEveryForm) {
   EXPECT_FALSE(Exists("tmp_seq.calls.fasta"));
 }
 
+TEST_F(MarramTest, CallsTheExampleOfTheReadme) {
+  const Outcome run = RunMarram({"-c", EXAMPLE_FOLDER "/anacamptis.ab1", "-out", "anacamptis"});
+  EXPECT_EQ(run.status, 0);
+  EXPECT_EQ(Read("anacamptis.fasta"),
+            ">anacamptis.ab1 Marram 120\n"
+            "GAGAGAATCTGAACCCAGTATTAGAATCCCAATCTTGTGAGAGTCAAATGAGGGATCCATGGAGTAAACAATGAGACTTA\n"
+            "TACTATTATACCGTCATTTGATGGCCGTAGCCTCTATGCA\n");
+}
+
 TEST_F(MarramTest, CallsTheOtherStrand) {
   Write("x.ab1", AbifFile());
   EXPECT_EQ(RunMarram({"-c", "x.ab1", "-rc", "-out", "result"}).status, 0);

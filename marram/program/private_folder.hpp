@@ -4,15 +4,17 @@
 
 namespace marram {
 
-// A temporary folder of this run's own. It is removed with everything in it.
+// A temporary folder of this run's own, for the steps that need one. It is removed with everything
+// in it.
 class PrivateFolder {
  public:
-  PrivateFolder();  // throws when no folder can be made
+  PrivateFolder() = default;
   ~PrivateFolder();
   PrivateFolder(const PrivateFolder&) = delete;
   PrivateFolder& operator=(const PrivateFolder&) = delete;
 
-  const std::string& Path() const { return path_; }
+  // Makes the folder when it is first asked for. Throws when that fails.
+  const std::string& Path();
 
  private:
   std::string path_;

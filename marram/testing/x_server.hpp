@@ -4,7 +4,7 @@
 
 #include <sys/types.h>
 
-struct _XDisplay;
+struct _XDisplay;  // NOLINT(bugprone-reserved-identifier): Xlib's name for its Display
 
 namespace marram {
 
