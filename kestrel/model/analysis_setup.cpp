@@ -1,8 +1,97 @@
 #include "kestrel/model/analysis_setup.hpp"
 
+#include <array>
+
+#include "kestrel/base/memory.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/model/chain_trees.hpp"
+#include "kestrel/model/data_compression.hpp"
+#include "kestrel/model/division_models.hpp"
+#include "kestrel/model/dummy_characters.hpp"
+#include "kestrel/model/expanded_models.hpp"
+#include "kestrel/model/link_table.hpp"
+#include "kestrel/model/parameter_table.hpp"
+#include "kestrel/model/proposal_instances.hpp"
+#include "kestrel/model/standard_characters.hpp"
+#include "kestrel/model/start_values.hpp"
+#include "kestrel/records/compressed_data.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/move_records.hpp"
+#include "kestrel/records/params.hpp"
+#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
+namespace {
+
+// Proposals point at parameters, and parameters at the settings of divisions.
+void ForgetAnalysis() {
+  usedMoves.clear();
+  moves.clear();
+  chainStates = {};
+  params.clear();
+  compressedData = {};
+  modelSettings.assign(modelSettings.size(), {});
+  analysis = {};
+  for (const Allocation buffer : {ALLOC_MOVES, ALLOC_MCMCTREES, ALLOC_PARAMVALUES,
+                                  ALLOC_STDSTATEFREQS, ALLOC_PARAMS, ALLOC_COMPMATRIX}) {
+    memAllocs[buffer] = NO;
+  }
+}
+
+Status CheckNumberOfTaxa() {
+  constexpr std::array<const char*, 3> kTooFew = {"none", "only one", "only two"};
+  const int count = localTaxa.numLocalTaxa;
+  if (count > 2) return NO_ERROR;
+  return Refuse("There must be at least %s included taxa, now there is %s\n",
+                count == 2 ? "three" : "two", kTooFew[count]);
+}
+
+Status DescribeData() {
+  SetLocalTaxa();
+  if (CheckNumberOfTaxa() != NO_ERROR) return ERROR;
+  SetUpLinkTable();
+  if (CheckExpandedModels() != NO_ERROR || SetModelInfo() != NO_ERROR) return ERROR;
+  GetNumDivisionChars();
+  if (CompressData() != NO_ERROR) return ERROR;
+  AddDummyChars();
+  return NO_ERROR;
+}
+
+Status MakeStartState(Seed& seed) {
+  const int numChains = chainParams.numRuns * chainParams.numChains;
+  chainStates.numGlobalChains = numChains;
+  chainStates.state.assign(numChains, 0);
+  if (SetModelParams() != NO_ERROR) return ERROR;
+  AllocateNormalParams();
+  if (AllocateTreeParams() != NO_ERROR) return ERROR;
+  sumtParams.numTrees = numTrees();
+  if (FillNormalParams(seed, 0, numChains) != NO_ERROR) return ERROR;
+  if (ProcessStdChars(seed) != NO_ERROR) return ERROR;
+  return FillTreeParams(seed, 0, numChains);
+}
+
+// However a set-up ends, no part of an analysis outlives a failure.
+class SetUpGuard {
+ public:
+  SetUpGuard() { ForgetAnalysis(); }
+  ~SetUpGuard() {
+    if (!analysis.setUpAnalysisSuccess) ForgetAnalysis();
+  }
+  SetUpGuard(const SetUpGuard&) = delete;
+  SetUpGuard& operator=(const SetUpGuard&) = delete;
+};
+
+}  // namespace
+
+Status SetUpAnalysis(Seed& seed) {
+  const SetUpGuard guard;
+  if (DescribeData() != NO_ERROR || MakeStartState(seed) != NO_ERROR) return ERROR;
+  SetMoves();
+  analysis.setUpAnalysisSuccess = YES;
+  return NO_ERROR;
+}
 
 void SetLocalTaxa() {
   localTaxa = {};
@@ -13,6 +102,14 @@ void SetLocalTaxa() {
     localTaxa.localTaxonCalibration.push_back(&taxa.tipCalibration[i]);
     ++localTaxa.numLocalTaxa;
   }
+}
+
+void FreeModel() {
+  ForgetAnalysis();
+  modelSettings.clear();
+  modelParams.clear();
+  memAllocs[ALLOC_MODEL] = NO;
+  localTaxa = {};
 }
 
 }  // namespace kestrel

@@ -8,7 +8,7 @@ namespace kestrel {
 
 // Puts the patterns that the coding can't contain in front of each division's patterns and drops
 // characters that contradict it.
-Status AddDummyChars();
+void AddDummyChars();
 
 struct CodingType {
   std::array<bool, 10> constant{};  // [state] every counted taxon can have it

@@ -4,7 +4,8 @@
 
 namespace kestrel {
 
-Status CheckExpandedModels();  // numbers doublets and codons; ERROR when the data doesn't hold them
-Status CheckModel();           // what must be right before a run
+// Numbers the doublets and codons of the divisions that are analysed by them (expandedId). ERROR,
+// after a message, when the characters of such a division don't form any.
+Status CheckExpandedModels();
 
 }  // namespace kestrel

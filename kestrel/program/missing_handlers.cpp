@@ -276,10 +276,6 @@ Status ReadTree(std::string_view /*description*/, const TranslateTable& /*table*
 
 // model/analysis_setup.hpp
 
-Status SetUpAnalysis(Seed& /*seed*/) { return NO_ERROR; }
-
-void FreeModel() {}
-
 // model/chain_counts.hpp
 
 Status ChangeNumRuns(int /*from*/, int /*to*/) { return Missing("ChangeNumRuns"); }
@@ -288,15 +284,13 @@ Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChai
 
 // model/chain_trees.hpp
 
-Status AllocateTreeParams() { return Missing("AllocateTreeParams"); }
+Status AllocateTreeParams() { return NO_ERROR; }
 
 void InitializeChainTrees(Param& /*param*/, int /*fromChain*/, int /*toChain*/, bool /*isRooted*/) {
   Stop("InitializeChainTrees");
 }
 
-Status FillTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) {
-  return Missing("FillTreeParams");
-}
+Status FillTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) { return NO_ERROR; }
 
 Status FillTopologySubParams(const Param& /*topology*/, int /*chain*/, int /*state*/,
                              Seed& /*seed*/) {
@@ -332,8 +326,6 @@ bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { return YES; }
 
 // model/data_compression.hpp
 
-Status CompressData() { return Missing("CompressData"); }
-
 // model/derived_values.hpp
 
 void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) {}
@@ -342,18 +334,7 @@ void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) {}
 
 // model/dummy_characters.hpp
 
-Status AddDummyChars() { return Missing("AddDummyChars"); }
-
-CodingType CheckCharCodingType(int /*column*/, int /*dataType*/, int /*ordering*/,
-                               int /*numStates*/) {
-  Stop("CheckCharCodingType");
-}
-
 // model/expanded_models.hpp
-
-Status CheckExpandedModels() { return Missing("CheckExpandedModels"); }
-
-Status CheckModel() { return Missing("CheckModel"); }
 
 // model/genetic_codes.hpp
 
@@ -363,7 +344,7 @@ Status CheckModel() { return Missing("CheckModel"); }
 
 // model/parameter_table.hpp
 
-Status SetModelParams() { return Missing("SetModelParams"); }
+Status SetModelParams() { return NO_ERROR; }
 
 std::string FillRelPartsString(const Param& /*param*/) { Stop("FillRelPartsString"); }
 
@@ -457,7 +438,7 @@ void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
 
 // model/standard_characters.hpp
 
-Status ProcessStdChars(Seed& /*seed*/) { return Missing("ProcessStdChars"); }
+Status ProcessStdChars(Seed& /*seed*/) { return NO_ERROR; }
 
 void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
   Stop("FillStdStateFreqs");
@@ -465,11 +446,9 @@ void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
 
 // model/start_values.hpp
 
-void AllocateNormalParams() { Stop("AllocateNormalParams"); }
+void AllocateNormalParams() {}
 
-Status FillNormalParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) {
-  return Missing("FillNormalParams");
-}
+Status FillNormalParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) { return NO_ERROR; }
 
 std::vector<KesFlt> GetEmpiricalFreqs(std::span<const int> /*divisions*/) {
   Stop("GetEmpiricalFreqs");

@@ -1,0 +1,110 @@
+#include "kestrel/model/model_check.hpp"
+
+#include <algorithm>
+#include <string_view>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
+#include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
+#include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/params.hpp"
+
+namespace kestrel {
+namespace {
+
+const BinaryTree& TreeOfFirstChain(int tree) { return GetTreeFromIndex(tree, 0, 0); }
+const ModelParams& SettingsOf(const BinaryTree& tree) { return modelParams[tree.divisions[0]]; }
+
+bool IsClockRateFixedToOne(const ModelParams& model) {
+  return model.clockRatePr == "Fixed" && AreDoublesEqual(model.clockRateFix, 1.0, 1e-6);
+}
+
+// After a warning.
+Status AskWhetherToRun() {
+  if (settings.noWarn) return NO_ERROR;
+  const bool isRefused = IsRoot() && !WantTo("Do you want to continue with the run regardless");
+  if (AnyFailed(isRefused)) return Refuse("Stopping the run...\n\n");
+  PrintMessage("Continuing with the run...\n\n");
+  return NO_ERROR;
+}
+
+Status CheckCalibratedClockRate() {
+  for (int i = 0; i < numTrees(); ++i) {
+    const BinaryTree& tree = TreeOfFirstChain(i);
+    if (!tree.isCalibrated) continue;
+    if (!IsClockRateFixedToOne(SettingsOf(tree))) return NO_ERROR;
+    PrintMessage("WARNING: You have calibrated the tree but the clock rate is fixed to 1.0.\n");
+    PrintMessage("   This means that time is measured in expected changes per time unit. If\n");
+    PrintMessage("   the calibrations use a different time scale, you need to modify the model\n");
+    PrintMessage("   by introducing a prior for the clock rate ('prset clockratepr').\n");
+    return AskWhetherToRun();
+  }
+  return NO_ERROR;
+}
+
+Status CheckCoalescentClockRate() {
+  for (int i = 0; i < numTrees(); ++i) {
+    const ModelParams& model = SettingsOf(TreeOfFirstChain(i));
+    const bool isCoalescent =
+        model.clockPrior == "Coalescence" || model.clockPrior == "Speciestreecoalescence";
+    if (!isCoalescent || !IsClockRateFixedToOne(model)) continue;
+    PrintMessage("WARNING: You are using a coalescent model but the clock rate is fixed to 1.0.\n");
+    PrintMessage(
+        "   This is likely to be incorrect unless you have set the population size prior\n");
+    PrintMessage("   ('prset popsizepr') to reflect an appropriate prior on theta. \n");
+    if (AskWhetherToRun() != NO_ERROR) return ERROR;
+  }
+  return NO_ERROR;
+}
+
+// Whether a tip or an interior node carries a calibration.
+bool HasDatedNodes(const BinaryTree& tree) {
+  return tree.isCalibrated && std::ranges::any_of(tree.allDownPass, [&tree](const TreeNode* node) {
+           return node != tree.allDownPass.back() && node->isDated;
+         });
+}
+
+Status CheckGeneTrees() {
+  for (int i = 0; i < numTrees() - 1; ++i) {  // the last one is the species tree
+    const BinaryTree& tree = TreeOfFirstChain(i);
+    if (SettingsOf(tree).clockPrior != "Speciestreecoalescence") {
+      PrintMessage("ERROR: All gene trees must have a speciestreecoalescence prior\n");
+      return Refuse("       if they fold into a species tree.\n");
+    }
+    if (HasDatedNodes(tree)) {
+      PrintMessage("ERROR: Gene trees cannot be individually calibrated\n");
+      return Refuse("       if they fold into a species tree.\n");
+    }
+  }
+  return NO_ERROR;
+}
+
+Status CheckCalibrations() {
+  for (int i = 0; i < numTrees(); ++i) {
+    const BinaryTree& tree = TreeOfFirstChain(i);
+    const std::string& clockPrior = SettingsOf(tree).clockPrior;
+    if (clockPrior == "Uniform" || !HasDatedNodes(tree)) continue;
+    PrintMessage("ERROR: Kestrel does not yet suppport calibration of tips or\n");
+    return Refuse("       interior nodes under the %s clock prior.\n", clockPrior.c_str());
+  }
+  return NO_ERROR;
+}
+
+}  // namespace
+
+Status CheckModel() {
+  if (CheckCalibratedClockRate() != NO_ERROR) return ERROR;
+  if (CheckCoalescentClockRate() != NO_ERROR) return ERROR;
+  const auto numGeneTrees =
+      std::ranges::count(modelParams, "Speciestree", &ModelParams::topologyPr);
+  if (numGeneTrees == 0) return CheckCalibrations();
+  if (numGeneTrees < characters.numCurrentDivisions) {
+    PrintMessage("ERROR: If one gene tree has a speciestree prior then all\n");
+    return Refuse("       gene trees must have the same prior.\n");
+  }
+  return CheckGeneTrees();
+}
+
+}  // namespace kestrel
