@@ -267,11 +267,6 @@ KesFlt Factorial(int /*k*/) { Stop("Factorial"); }
 
 // language/tree_reader.hpp
 
-Status ReadTree(std::string_view /*description*/, const TranslateTable& /*table*/,
-                PolyTree& /*tree*/) {
-  return Missing("ReadTree");
-}
-
 // model/amino_acid_matrices.hpp
 
 // model/analysis_setup.hpp
@@ -1010,26 +1005,6 @@ Status DoBreaks() { return Missing("DoBreaks"); }
 // data/species_partitions.hpp
 
 // data/tree_commands.hpp
-
-Status DoTranslateParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoTranslateParm");
-}
-
-Status DoTranslate() { return Missing("DoTranslate"); }
-
-Status DoTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoTreeParm");
-}
-
-Status DoTree() { return Missing("DoTree"); }
-
-Status DoUserTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoUserTreeParm");
-}
-
-Status DoUserTree() { return Missing("DoUserTree"); }
-
-Status DoShowUserTrees() { return Missing("DoShowUserTrees"); }
 
 // help/help_command.hpp
 
