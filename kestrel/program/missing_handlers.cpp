@@ -495,12 +495,6 @@ Status DoPropset() { return Missing("DoPropset"); }
 
 // model_commands/prset_command.hpp
 
-Status DoPrsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoPrsetParm");
-}
-
-Status DoPrset() { return Missing("DoPrset"); }
-
 // model_commands/report_command.hpp
 
 Status DoReportParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
