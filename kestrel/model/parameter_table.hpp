@@ -8,7 +8,7 @@
 namespace kestrel {
 
 // Makes `params` from links.activeParams and points the divisions' records at them.
-Status SetModelParams();
+void SetModelParams();
 
 // "{all}" or "{1,3}", and "" with a single division.
 std::string FillRelPartsString(const Param& param);

@@ -323,8 +323,6 @@ bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { return YES; }
 
 // model/derived_values.hpp
 
-void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) {}
-
 // model/division_models.hpp
 
 // model/dummy_characters.hpp
@@ -338,10 +336,6 @@ void RefreshDerived(const Param& /*param*/, ChainState& /*state*/) {}
 // model/parameter_links.hpp
 
 // model/parameter_table.hpp
-
-Status SetModelParams() { return NO_ERROR; }
-
-std::string FillRelPartsString(const Param& /*param*/) { Stop("FillRelPartsString"); }
 
 // model/proposal_instances.hpp
 
@@ -440,14 +434,6 @@ void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
 }
 
 // model/start_values.hpp
-
-void AllocateNormalParams() {}
-
-Status FillNormalParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) { return NO_ERROR; }
-
-std::vector<KesFlt> GetEmpiricalFreqs(std::span<const int> /*divisions*/) {
-  Stop("GetEmpiricalFreqs");
-}
 
 // model/state_prior.hpp
 

@@ -1,0 +1,90 @@
+#include "kestrel/model/derived_values.hpp"
+
+#include <algorithm>
+
+#include "kestrel/model/amino_acid_matrices.hpp"
+#include "kestrel/model/relaxed_clocks.hpp"
+#include "kestrel/numerics/discrete_gamma.hpp"
+#include "kestrel/numerics/special_functions.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
+
+namespace kestrel {
+namespace {
+
+// The classes of M10: those of a beta distribution, then those of a gamma distribution above 1.
+void RefreshOmegaClasses(const ParamRow& row, int numBetaCats) {
+  const auto numClasses = row.values.size();
+  const std::span<const KesFlt> rest = row.subValues.subspan(numClasses);
+  const std::span<KesFlt> beta = row.values.first(numBetaCats);
+  const std::span<KesFlt> gamma = row.values.subspan(numBetaCats);
+  BetaBreaks(rest[4], rest[5], beta);
+  DiscreteGamma(gamma, rest[6], rest[7], false);
+  for (KesFlt& omega : gamma) omega += 1.0;
+  for (std::size_t i = 0; i < numClasses; ++i) {
+    row.subValues[i] = i < beta.size() ? rest[0] / static_cast<KesFlt>(beta.size())
+                                       : rest[1] / static_cast<KesFlt>(gamma.size());
+  }
+}
+
+// Binary standard characters share the frequencies of beta categories: a pair for each.
+void RefreshBinaryFreqs(KesFlt alpha, std::span<KesFlt> pairs) {
+  std::vector<KesFlt> first(pairs.size() / 2);
+  BetaBreaks(alpha, alpha, first);
+  for (std::size_t i = 0; i < first.size(); ++i) {
+    pairs[2 * i] = first[i];
+    pairs[2 * i + 1] = 1.0 - first[i];
+  }
+}
+
+void RefreshStateFreqs(const Param& aaModel, ChainState& state) {
+  const int model = static_cast<int>(state.Values(aaModel)[0]);
+  for (const int division : aaModel.relParts) {
+    const Param* stateFreq = modelSettings[division].stateFreq;
+    std::ranges::copy(GetAaRates(model).pi, state.Change(*stateFreq).subValues.begin());
+  }
+}
+
+}  // namespace
+
+void RefreshDerived(const Param& param, ChainState& state) {
+  switch (param.paramType) {
+    case PARAM_OMEGA:
+      if (param.paramId >= kOmegaM10) {
+        RefreshOmegaClasses(state.Change(param), modelParams[param.relParts[0]].numM10BetaCats);
+      }
+      break;
+    case PARAM_STATEFREQ:
+      if (param.hasBinaryStd && param.paramId != kSymDirEqual) {
+        const int numBetaCats = modelSettings[param.relParts[0]].numBetaCats;
+        RefreshBinaryFreqs(state.Values(param)[0],
+                           state.Change(param).stdStateFreqs.first(2 * numBetaCats));
+      }
+      break;
+    case PARAM_SHAPE: {
+      const KesFlt shape = state.Values(param)[0];
+      DiscreteGamma(state.Change(param).subValues, shape, shape, false);
+      break;
+    }
+    case PARAM_CORRELATION:
+      AutodGamma(state.Change(param).subValues, state.Values(param)[0],
+                 modelParams[param.relParts[0]].numGammaCats);
+      break;
+    case PARAM_AAMODEL:
+      RefreshStateFreqs(param, state);
+      break;
+    case PARAM_CPPEVENTS:
+      UpdateCppEvolLengths(param, state.Tree(param).root->left, state);
+      break;
+    case PARAM_TK02BRANCHRATES:
+      UpdateTK02EvolLengths(param, state);
+      break;
+    case PARAM_IGRBRANCHLENS:
+      UpdateIgrBranchRates(param, state);
+      break;
+    default:
+      break;
+  }
+}
+
+}  // namespace kestrel

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <array>
+#include <initializer_list>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/model/chain_state.hpp"
+#include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/params.hpp"
+
+namespace kestrel {
+
+// How one type of parameter is made from the settings of its divisions.
+struct ParamDefinition {
+  const char* name = "";  // the division suffix follows
+  const char* description = "";
+  KesFlt min = 0.0;  // bounds of a value
+  KesFlt max = 0.0;
+  // Sizes, id and columns, and the bounds where the prior decides. The columns get the division
+  // suffix, unless they name a division themselves.
+  void (*Define)(Param& param) = nullptr;
+  // Writes the start values of one chain. None for values that hang on a tree.
+  Status (*Start)(const Param& param, const ParamRow& row, Seed& seed) = nullptr;
+};
+
+// In the files of substitution, omega, rate and tree parameters.
+extern const ParamDefinition tratioParam;
+extern const ParamDefinition revMatParam;
+extern const ParamDefinition omegaParam;
+extern const ParamDefinition stateFreqParam;
+extern const ParamDefinition symDirParam;  // stands in for stateFreqParam with standard characters
+extern const ParamDefinition aaModelParam;
+extern const ParamDefinition shapeParam;
+extern const ParamDefinition pInvarParam;
+extern const ParamDefinition correlationParam;
+extern const ParamDefinition switchRatesParam;
+extern const ParamDefinition rateMultParam;
+extern const ParamDefinition geneTreeRateParam;
+extern const ParamDefinition topologyParam;
+extern const ParamDefinition brlensParam;
+extern const ParamDefinition speciesTreeParam;
+extern const ParamDefinition speciationParam;
+extern const ParamDefinition extinctionParam;
+extern const ParamDefinition popSizeParam;
+extern const ParamDefinition growthParam;
+extern const ParamDefinition clockRateParam;
+extern const ParamDefinition cppMultDevParam;
+extern const ParamDefinition cppRateParam;
+extern const ParamDefinition cppEventsParam;
+extern const ParamDefinition tk02VarParam;
+extern const ParamDefinition tk02BranchRatesParam;
+extern const ParamDefinition igrVarParam;
+extern const ParamDefinition igrBranchLensParam;
+
+const ParamDefinition& DefinitionOf(const Param& param);
+
+// The settings and the derived model of a parameter's first division: they speak for all.
+inline const ModelParams& SettingsOf(const Param& param) { return modelParams[param.relParts[0]]; }
+inline const ModelInfo& ModelOf(const Param& param) { return modelSettings[param.relParts[0]]; }
+
+// Place of the keyword among the forms of a prior; their number when it isn't there.
+int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms);
+
+struct PriorForm {
+  std::string_view keyword;
+  int id;  // a ParamId
+};
+// Takes the id of the prior's form. Any other keyword fixes the value: it isn't printed then.
+void SetPrior(Param& param, std::string_view keyword, std::initializer_list<PriorForm> forms,
+              int fixedId);
+
+KesFlt DrawUniform(const std::array<KesFlt, 2>& bounds, Seed& seed);
+KesFlt DrawExponential(KesFlt rate, Seed& seed);
+
+}  // namespace kestrel
