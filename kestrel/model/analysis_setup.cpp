@@ -63,7 +63,7 @@ Status MakeStartState(Seed& seed) {
   const int numChains = chainParams.numRuns * chainParams.numChains;
   chainStates.numGlobalChains = numChains;
   chainStates.state.assign(numChains, 0);
-  if (SetModelParams() != NO_ERROR) return ERROR;
+  SetModelParams();
   AllocateNormalParams();
   if (AllocateTreeParams() != NO_ERROR) return ERROR;
   sumtParams.numTrees = numTrees();

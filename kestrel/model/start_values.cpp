@@ -24,7 +24,6 @@ void AllocateNormalParams() {
   chainStates.paramValues.Allocate(chains, values);
   chainStates.intValues.Allocate(chains, intValues);
   chainStates.cppEvents.Allocate(chains, eventNodes);
-  chainStates.state.assign(chains, 0);
   memAllocs[ALLOC_PARAMVALUES] = YES;
 }
 
