@@ -11,13 +11,10 @@
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/moves/move_table.hpp"
 #include "kestrel/records/characters.hpp"
-#include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
-#include "kestrel/records/model_params.hpp"
-#include "kestrel/records/move_records.hpp"
-#include "kestrel/records/params.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/records/user_trees.hpp"
@@ -25,19 +22,10 @@
 namespace kestrel {
 namespace {
 
-// Highest first: later records are pointed at by earlier ones.
 void ForgetAnalysis() {
-  divisionEngines.clear();
-  usedMoves.clear();
-  moves.clear();
-  chainStates = {};
-  params.clear();
-  modelSettings.clear();
-  modelParams.clear();
+  divisionEngines.clear();  // they read the records of the model
+  FreeModel();
   links = {};
-  analysis = {};
-  compressedData = {};
-  localTaxa = {};
 }
 
 // The same on every process.
