@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "common/testing/program_test.hpp"
+#include "marram/program/chromatogram_run.hpp"
 #include "marram/testing/simulated_trace.hpp"
 #include "marram/testing/trace_file_writers.hpp"
 #include "marram/testing/x_server.hpp"
@@ -196,6 +197,22 @@ TEST_F(MarramTest, MakesThePictureOfAFoundStretchAndReadsItsDump) {
   EXPECT_EQ(Read("again.abi.fasta"), ">./picture.gif contained in chromatogram\n" + pattern + "\n");
   EXPECT_THAT(Read("again.fasta"), HasSubstr(pattern.substr(1)));
   EXPECT_TRUE(Exists("picture.gif.phd.1"));
+}
+
+TEST_F(MarramTest, ReadsAChromatogramThroughADumpOfIt) {
+  Write("x.ab1", "known to the dump program only");
+  WriteProgram("abidump",
+               "printf 'FWO_.1\\tGATC\\n'; for i in 9 10 11 12; do echo DATA.$i $i 7; done");
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", ((Folder() / "bin").string() + ":" + path).c_str(), 1);
+  Request request;
+  request.settings.ReadDirectly = false;
+  request.chromatogram = Folder() / "x.ab1";
+  ChromatogramRun run(request);
+  EXPECT_TRUE(run.Load());
+  EXPECT_THAT(run.Result().trace[3], testing::ElementsAre(12, 7));
+  EXPECT_EQ(Read("log"), "abidump -a -f " + *request.chromatogram + "\n");
+  setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(MarramTest, ReportsWhatItCannotWrite) {

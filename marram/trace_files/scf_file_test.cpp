@@ -63,6 +63,16 @@ TEST_F(ScfFileTest, WalksTheComments) {
   }
 }
 
+TEST_F(ScfFileTest, DescribesTheFile) {
+  const auto file = Open(WriteScf(MakeChromatogram(), {3, 2, "a=b\n"}));
+  testing::internal::CaptureStdout();
+  print_scf_file_info(file.get());
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "Version: 3.00\nSamples: 4 entries (of width 2) at 0x80\n"
+            "Bases: 3 entries (code_set 0) at 0xa0\nComments: 4 bytes at 0xc4\n"
+            "Private Data: 0 bytes at 0x0\n");
+}
+
 TEST_F(ScfFileTest, GivesOnlyWhatTheFileHoldsWhole) {
   const std::string bytes = WriteScf(MakeChromatogram(), {3, 2});
   EXPECT_FALSE(Open(bytes.substr(0, 127)));
