@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <regex>
 #include <string>
 #include <vector>
 
@@ -57,7 +56,7 @@ TEST_F(SorrelTest, GoesFromAnAlignmentToASupportedTree) {
   const std::string tree = Tree();
   EXPECT_EQ(CountOf(tree, "\n"), 1);
   EXPECT_EQ(CountOf(tree, "taxon"), 9);
-  EXPECT_TRUE(std::regex_search(tree, std::regex("\\)[01][.][0-9]{10}:")));
+  EXPECT_EQ(CountOf(tree, ")0.") + CountOf(tree, ")1."), 6);  // supports of the inner edges
   EXPECT_EQ(CountOf(Statistics(), ". Log-likelihood:"), 1);
   EXPECT_THAT(Statistics(), HasSubstr("\n\n. Initial tree: \t\t\tBioNJ"));
 }

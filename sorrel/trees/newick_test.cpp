@@ -1,4 +1,3 @@
-#include <regex>
 #include <string>
 
 #include <gmock/gmock.h>
@@ -13,6 +12,15 @@ namespace {
 
 using testing::HasSubstr;
 
+// Numbers with two decimals where the others are 0.
+std::string WithoutLastZeros(std::string text) {
+  for (std::size_t point = text.find('.'); point != std::string::npos;
+       point = text.find('.', point + 1)) {
+    if (text.compare(point + 3, 8, "00000000") == 0) text.erase(point + 3, 8);
+  }
+  return text;
+}
+
 struct TreeCase {
   std::string name, text, written;
 };
@@ -20,8 +28,7 @@ class NewickTest : public testing::TestWithParam<TreeCase> {};
 
 TEST_P(NewickTest, WritesWhatItHasRead) {
   const std::unique_ptr<Phylo_Tree> tree = Read_Tree(GetParam().text);
-  const std::regex zeros("([.][0-9]{2})0{8}");
-  EXPECT_EQ(std::regex_replace(Write_Tree(*tree), zeros, "$1"), GetParam().written);
+  EXPECT_EQ(WithoutLastZeros(Write_Tree(*tree)), GetParam().written);
 }
 INSTANTIATE_TEST_SUITE_P(
     Trees, NewickTest,
