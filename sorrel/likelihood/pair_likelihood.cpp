@@ -67,20 +67,23 @@ double Lk_Dist(std::span<const double> F, double distance, Subst_Model& model) {
 }
 
 double Opt_Dist_F(double& distance, std::span<const double> F, Subst_Model& model) {
-  constexpr int kMaxTrials = 999;
+  constexpr int kMaxTrials = 1000;
   const double tolerance = model.optim.min_diff_lk_local;
-  distance = std::max(distance, kMinLength);
-  const double start = Lk_Dist(F, distance, model);
-  BrentSearch search(kMinLength, distance, kMaxLength, 1e-10, -start);
-  double last = start;
-  double lastTrial = distance;
-  for (int trial = 0; trial < kMaxTrials; ++trial) {
-    const double u = std::max(search.NextTrial(), kMinLength);
-    const double lnL = Lk_Dist(F, u, model);
-    search.Add(u, -lnL);
+  double last = 0.0;
+  double lastTrial = 0.0;
+  bool settled = false;
+  const auto objective = [&](double trial) {
+    const double lnL = Lk_Dist(F, trial, model);
     const double change = std::abs(lnL - std::exchange(last, lnL));
-    const bool close = AreCloseLengths(u, std::exchange(lastTrial, u));
-    if (change < tolerance && lnL > start - tolerance && close) break;
+    settled = AreCloseLengths(trial, std::exchange(lastTrial, trial)) && change < tolerance;
+    return -lnL;
+  };
+  const double start = std::clamp(distance, kMinLength, kMaxLength);
+  BrentSearch search(BracketWithin(kMinLength, start, kMaxLength, objective), 1e-10);
+  settled = false;
+  for (int trial = 0; trial < kMaxTrials && !settled && !search.Settled(); ++trial) {
+    const double u = std::max(search.NextTrial(), kMinLength);
+    search.Add(u, objective(u));
   }
   distance = search.Best();
   return -search.BestValue();

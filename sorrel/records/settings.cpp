@@ -1,7 +1,5 @@
 #include "sorrel/records/settings.hpp"
 
-#include <utility>
-
 namespace sorrel {
 
 std::unique_ptr<Run_Options> Make_Input() {
@@ -32,11 +30,11 @@ std::unique_ptr<Subst_Model> Copy_Model(const Subst_Model& model) {
 }
 
 void Record_Model(const Subst_Model& from, Subst_Model& to) {
-  Optim_Settings optim = std::move(to.optim);
-  std::string name = std::move(to.model_name);
+  const Optim_Settings optim = to.optim;
+  const std::string name = to.model_name;
   to = from;
-  to.optim = std::move(optim);
-  to.model_name = std::move(name);
+  to.optim = optim;
+  to.model_name = name;
 }
 
 }  // namespace sorrel

@@ -137,11 +137,6 @@ struct Spr_Candidate {
   int target_distance = 0;
 };
 
-// Workspace of the fast estimate of edge lengths.
-struct Triplet_Work {
-  std::vector<double> pair_counts;  // expected pairs of states: class, left, right
-};
-
 // The likelihood of every pattern as a function of the length of one edge: a sum over rate classes
 // and eigenvalues lambda of a coefficient times exp(lambda * rate * length) - 1, where the first
 // coefficient of a class stands for itself.
@@ -217,7 +212,6 @@ struct Phylo_Tree {
   std::vector<std::unique_ptr<Spr_Candidate>> spr_list;  // the last one is scratch
   int spr_list_size = 0;
   std::vector<Edge_Side> spare_sides;  // see Side_Saver
-  Triplet_Work triplet_work;
 
   std::time_t t_beg = 0;
   std::time_t t_current = 0;

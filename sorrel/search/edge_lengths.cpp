@@ -4,8 +4,6 @@
 #include <cmath>
 
 #include "sorrel/base/console.hpp"
-#include "sorrel/likelihood/pair_counts.hpp"
-#include "sorrel/likelihood/pair_likelihood.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 
@@ -25,7 +23,7 @@ double PredictedOptimum(double length, const Edge_Slope& slope) {
 
 // A bound of the lengths among which the maximum lies.
 struct Bound {
-  double length;
+  double length = 0.0;
   bool tried = false;
 };
 
@@ -67,27 +65,6 @@ double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree) {
   const Optim_Settings& optim = tree.model->optim;
   return Br_Len_Brent(kMaxLength, edge->len, kMinLength, optim.min_diff_lk_local, edge, tree,
                       optim.brent_it_max, optim.quick_mode);
-}
-
-double Fast_Br_Len(Phylo_Edge* edge, Phylo_Tree& tree, bool approx) {
-  const Optim_Settings& optim = tree.model->optim;
-  CountStatePairs(edge, tree);
-  Opt_Dist_F(edge->len, tree.triplet_work.pair_counts, *tree.model);
-  edge->len = std::clamp(edge->len, kMinLength, kMaxLength);
-  if (approx) return Lk_At_Given_Edge(edge, tree);
-  return Br_Len_Brent(0.02 * edge->len, edge->len, 50.0 * edge->len, optim.min_diff_lk_local, edge,
-                      tree, optim.brent_it_max, optim.quick_mode);
-}
-
-double Triple_Dist(Phylo_Node* node, Phylo_Tree& tree, bool approx) {
-  if (node->is_tip) return kUnsetLnL;
-  for (Phylo_Edge* const edge : node->b) {
-    Update_P_Lk(tree, edge, node);
-    Fast_Br_Len(edge, tree, approx);
-  }
-  Update_P_Lk(tree, node->b[1], node);
-  Update_P_Lk(tree, node->b[0], node);
-  return tree.c_lnL;
 }
 
 void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo_Tree& tree) {

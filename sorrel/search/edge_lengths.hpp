@@ -13,13 +13,6 @@ double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edg
 // The same between all lengths, from the present one, with the tree's settings.
 double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree);
 
-// Estimates the length from the expected pairs of states across the edge. Unless `approx` is set,
-// Br_Len_Brent refines it. Returns the log-likelihood.
-double Fast_Br_Len(Phylo_Edge* edge, Phylo_Tree& tree, bool approx);
-
-// The same for the three edges of an internal node; -1e10 for a tip.
-double Triple_Dist(Phylo_Node* node, Phylo_Tree& tree, bool approx);
-
 // Optimises the length of `edge`, which joins `a` and `d`, and of every edge behind `d`.
 void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo_Tree& tree);
 

@@ -60,17 +60,6 @@ TEST_P(EdgeLengthTest, StopsWhenItIsTold) {
   EXPECT_GE(Br_Len_Brent(100.0, edge.len, 1e-10, 1e-4, &edge, *tree, 500, false), quick);
 }
 
-TEST_P(EdgeLengthTest, ImprovesByTheFastEstimateToo) {
-  Phylo_Node* const node = &tree->nodes[9];
-  const double before = tree->c_lnL;
-  const double approximate = Triple_Dist(node, *tree, true);
-  EXPECT_GT(approximate, before);
-  EXPECT_GE(Triple_Dist(node, *tree, false), approximate);
-  EXPECT_EQ(Triple_Dist(&tree->nodes[0], *tree, true), kUnsetLnL);
-  const double after = tree->c_lnL;
-  EXPECT_NEAR(Return_Lk(*tree), after, 1e-7);
-}
-
 TEST_P(EdgeLengthTest, GrowsOverAWholeTree) {
   const double before = tree->c_lnL;
   Optimize_Br_Len_Serie(&tree->nodes[0], tree->nodes[0].v[0], tree->nodes[0].b[0], *tree);

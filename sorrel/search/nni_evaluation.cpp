@@ -11,8 +11,12 @@
 namespace sorrel {
 namespace {
 
+// Fast evaluations are content with the first step towards the best length.
 double OptimiseInnerLength(Phylo_Edge* edge, Phylo_Tree& tree) {
-  return tree.model->optim.fast_nni ? Fast_Br_Len(edge, tree, true) : OptimiseLength(edge, tree);
+  const Optim_Settings& optim = tree.model->optim;
+  if (!optim.fast_nni) return OptimiseLength(edge, tree);
+  return Br_Len_Brent(kMaxLength, edge->len, kMinLength, optim.min_diff_lk_local, edge, tree, 2,
+                      false);
 }
 
 // Scores the tree with `p` and `q` exchanged, and puts them back.

@@ -15,7 +15,7 @@
 namespace sorrel {
 namespace {
 
-constexpr std::string_view kLetters[] = {"ACGT", "ARNDCQEGHILKMFPSTWYV"};
+constexpr std::array<std::string_view, 2> kLetters{"ACGT", "ARNDCQEGHILKMFPSTWYV"};
 
 // Sequences with the numbers of the nodes; each node's parent comes before it.
 void Evolve(const Simulation& simulation, const std::vector<int>& parents,

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "sorrel/base/sorting.hpp"
+#include "sorrel/toolbox/numerics/row_sorting.hpp"
 
 namespace sorrel {
 

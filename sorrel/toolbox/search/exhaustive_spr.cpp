@@ -13,6 +13,7 @@
 #include "sorrel/search/five_branches.hpp"
 #include "sorrel/search/parameter_optimisation.hpp"
 #include "sorrel/search/side_saver.hpp"
+#include "sorrel/toolbox/search/fast_lengths.hpp"
 #include "sorrel/toolbox/trees/subtree_queries.hpp"
 #include "sorrel/trees/progress.hpp"
 #include "sorrel/trees/rearrangements.hpp"

@@ -1,4 +1,4 @@
-#include "sorrel/base/sorting.hpp"
+#include "sorrel/toolbox/numerics/row_sorting.hpp"
 
 #include <utility>
 

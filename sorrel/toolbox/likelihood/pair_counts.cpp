@@ -1,4 +1,4 @@
-#include "sorrel/likelihood/pair_counts.hpp"
+#include "sorrel/toolbox/likelihood/pair_counts.hpp"
 
 #include <array>
 #include <vector>
@@ -89,7 +89,7 @@ SIMD_CLONES void AddAminoAcidProducts(const Pair_Source& source, double* product
 
 }  // namespace
 
-void CountStatePairs(Phylo_Edge* edge, Phylo_Tree& tree) {
+std::vector<double> CountStatePairs(Phylo_Edge* edge, Phylo_Tree& tree) {
   const Subst_Model& model = *tree.model;
   const int n = model.n_states;
   Update_PMat_At_Given_Edge(edge, tree);
@@ -104,14 +104,14 @@ void CountStatePairs(Phylo_Edge* edge, Phylo_Tree& tree) {
     }
   }
   const bool isTip = edge->rght->is_tip;
-  std::vector<double>& counts = tree.triplet_work.pair_counts;
-  counts.assign(model.n_rate_classes * n * n, 0.0);
+  std::vector<double> counts(model.n_rate_classes * n * n);
   (n == 4 ? AddNucleotideProducts : AddAminoAcidProducts)(
       {tree.n_patterns, model.n_rate_classes, tree.weights.data(), LeftSide(*edge).plk.data(),
        isTip ? nullptr : RghtSide(*edge).plk.data(), edge->rght->tip_codes.data(),
        tipVectors.data(), edge->pmat_columns.data(), priors.data()},
       counts.data());
   for (std::size_t i = 0; i < counts.size(); ++i) counts[i] *= edge->pmat[i] * priors[i / n];
+  return counts;
 }
 
 }  // namespace sorrel
