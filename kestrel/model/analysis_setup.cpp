@@ -13,6 +13,7 @@
 #include "kestrel/model/parameter_table.hpp"
 #include "kestrel/model/proposal_instances.hpp"
 #include "kestrel/model/standard_characters.hpp"
+#include "kestrel/model/start_topologies.hpp"
 #include "kestrel/model/start_values.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"

@@ -8,6 +8,6 @@ namespace kestrel {
 void PruneConstraintPartitions();  // restates the constraints over the included taxa
 
 // Whether all partial and negative constraints hold. Locks keep the hard ones.
-bool DoesTreeSatisfyConstraints(BinaryTree& tree);
+bool DoesTreeSatisfyConstraints(const BinaryTree& tree);
 
 }  // namespace kestrel

@@ -69,7 +69,7 @@ bool HasDatedNodes(const BinaryTree& tree) {
 Status CheckGeneTrees() {
   for (int i = 0; i < numTrees() - 1; ++i) {  // the last one is the species tree
     const BinaryTree& tree = TreeOfFirstChain(i);
-    if (SettingsOf(tree).clockPrior != "Speciestreecoalescence") {
+    if (!tree.isClock || SettingsOf(tree).clockPrior != "Speciestreecoalescence") {
       PrintMessage("ERROR: All gene trees must have a speciestreecoalescence prior\n");
       return Refuse("       if they fold into a species tree.\n");
     }

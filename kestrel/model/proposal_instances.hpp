@@ -8,7 +8,8 @@
 namespace kestrel {
 
 void SetMoves();  // the proposals that apply to the current parameters
+
+// With the default settings for all chains.
 std::unique_ptr<McmcMove> AllocateMove(const MoveType& moveType, const Param& param);
-void FreeMove(std::unique_ptr<McmcMove>& move);
 
 }  // namespace kestrel

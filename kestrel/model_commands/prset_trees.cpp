@@ -7,7 +7,7 @@
 #include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/language/parser.hpp"
-#include "kestrel/model/chain_trees.hpp"
+#include "kestrel/model/user_tree_values.hpp"
 #include "kestrel/model_commands/prset_lists.hpp"
 #include "kestrel/model_commands/prset_rows.hpp"
 #include "kestrel/records/taxa.hpp"

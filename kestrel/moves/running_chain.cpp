@@ -13,9 +13,8 @@ namespace kestrel {
 namespace {
 
 // The partial and negative ones; proposals keep the hard ones.
-bool KeepsConstraints(const Param& param, ChainState& state) {
-  return param.paramType != PARAM_TOPOLOGY || !state.Tree(param).hasConstraints ||
-         DoesTreeSatisfyConstraints(state.Edit(param));
+bool KeepsConstraints(const Param& param, const ChainState& state) {
+  return param.paramType != PARAM_TOPOLOGY || DoesTreeSatisfyConstraints(state.Tree(param));
 }
 
 }  // namespace

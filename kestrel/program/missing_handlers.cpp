@@ -279,34 +279,6 @@ Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChai
 
 // model/chain_trees.hpp
 
-Status AllocateTreeParams() { return NO_ERROR; }
-
-void InitializeChainTrees(Param& /*param*/, int /*fromChain*/, int /*toChain*/, bool /*isRooted*/) {
-  Stop("InitializeChainTrees");
-}
-
-Status FillTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) { return NO_ERROR; }
-
-Status FillTopologySubParams(const Param& /*topology*/, int /*chain*/, int /*state*/,
-                             Seed& /*seed*/) {
-  return Missing("FillTopologySubParams");
-}
-
-Status FillBrlensSubParams(const Param& /*brlens*/, int /*chain*/, int /*state*/) {
-  return Missing("FillBrlensSubParams");
-}
-
-Status SetPopSizeParam(const Param& /*popSize*/, int /*chain*/, int /*state*/,
-                       const PolyTree& /*tree*/) {
-  return Missing("SetPopSizeParam");
-}
-
-void InitializeTreeCalibrations(BinaryTree& /*tree*/) { Stop("InitializeTreeCalibrations"); }
-
-Status GetUserTreeFromName(int& /*index*/, std::string_view /*name*/) {
-  return Missing("GetUserTreeFromName");
-}
-
 // model/clock_rate_start.hpp
 
 // model/clock_tree_priors.hpp
@@ -314,10 +286,6 @@ Status GetUserTreeFromName(int& /*index*/, std::string_view /*name*/) {
 KesFlt LnClockTree(const Param& /*brlens*/, const ChainState& /*state*/) { Stop("LnClockTree"); }
 
 // model/constraint_tests.hpp
-
-void PruneConstraintPartitions() { Stop("PruneConstraintPartitions"); }
-
-bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { return YES; }
 
 // model/data_compression.hpp
 
@@ -338,14 +306,6 @@ bool DoesTreeSatisfyConstraints(BinaryTree& /*tree*/) { return YES; }
 // model/parameter_table.hpp
 
 // model/proposal_instances.hpp
-
-void SetMoves() {}
-
-std::unique_ptr<McmcMove> AllocateMove(const MoveType& /*moveType*/, const Param& /*param*/) {
-  Stop("AllocateMove");
-}
-
-void FreeMove(std::unique_ptr<McmcMove>& /*move*/) { Stop("FreeMove"); }
 
 // model/relaxed_clocks.hpp
 

@@ -1,0 +1,128 @@
+#include "kestrel/model/start_branch_lengths.hpp"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/model/parameter_types.hpp"
+#include "kestrel/model/user_tree_values.hpp"
+#include "kestrel/records/user_trees.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/calibrated_clock.hpp"
+#include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/tree_comparison.hpp"
+#include "kestrel/trees/tree_conversions.hpp"
+#include "kestrel/trees/tree_splits.hpp"
+
+namespace kestrel {
+namespace {
+
+// Each tree keeps its own name and divisions.
+void FollowTopology(BinaryTree& tree, const BinaryTree& topology) {
+  std::string name = tree.name;
+  std::vector<int> divisions = tree.divisions;
+  CopyToTreeFromTree(tree, topology);
+  tree.name = std::move(name);
+  tree.divisions = std::move(divisions);
+}
+
+// Takes the length of every branch. Branches without length resolve polytomies: both trees may have
+// others.
+Status TakeBrlens(BinaryTree& to, const BinaryTree& from) {
+  const int rootTip = to.isRooted ? -1 : to.root->index;
+  Branches open = FindBranches(from, rootTip);
+  for (const auto& [split, node] : FindBranches(to, rootTip)) {
+    const auto branch = open.find(split);
+    to.nodes[node->memIndex].length = branch == open.end() ? 0.0 : branch->second->length;
+    if (branch != open.end()) open.erase(branch);
+  }
+  const bool isSame =
+      std::ranges::all_of(open, [](const auto& branch) { return branch.second->length == 0.0; });
+  return isSame ? NO_ERROR : ERROR;
+}
+
+Status CheckFixedBrlens(const ModelParams& settings, BinaryTree& tree) {
+  if (tree.isClock && !IsClockSatisfied(tree, 1e-6)) {
+    return Refuse("Fixed branch lengths do not satisfy clock");
+  }
+  if (!tree.isCalibrated) return NO_ERROR;
+  KesFlt minRate = 0.0;
+  KesFlt maxRate = 0.0;
+  if (!IsCalibratedClockSatisfied(tree, minRate, maxRate, 1e-6)) {
+    return Refuse("Fixed branch lengths do not satisfy calibrations");
+  }
+  const KesFlt rate = settings.clockRateFix;
+  if (settings.clockRatePr == "Fixed" && (rate < minRate - 1e-4 || rate > maxRate + 1e-4)) {
+    return Refuse("Fixed branch lengths do not satisfy fixed clockrate");
+  }
+  return NO_ERROR;
+}
+
+Status FixBrlens(const ModelParams& settings, BinaryTree& tree, Seed& seed) {
+  if (settings.topologyPr != "Fixed") {
+    return Refuse("Fixed branch lengths can only be used for a fixed topology\n");
+  }
+  const PolyTreePtr poly = ResolvedUserTree(settings.brlensFix, seed);
+  if (poly == nullptr) return ERROR;
+  if (poly->isRooted != tree.isRooted) {
+    return Refuse("Cannot set fixed branch lengths because of mismatch in rootedness");
+  }
+  const TreePtr userTree = AllocateFixedTree(NumTips(tree), tree.isRooted);
+  if (!poly->hasBrlens || CopyToTreeFromPolyTree(*userTree, *poly) != NO_ERROR ||
+      TakeBrlens(tree, *userTree) != NO_ERROR) {
+    return Refuse("Problem setting fixed branch lengths");
+  }
+  if (tree.isRooted) SetNodeDepths(tree);
+  tree.userBrlens = YES;
+  return CheckFixedBrlens(settings, tree);
+}
+
+Status StartBrlens(const Param& brlens, BinaryTree& tree, KesFlt clockRate, Seed& seed) {
+  const ModelParams& settings = SettingsOf(brlens);
+  if (brlens.paramId == kBrlensFixed || brlens.paramId == kBrlensClockFixed) {
+    return FixBrlens(settings, tree, seed);
+  }
+  tree.userBrlens = NO;
+  if (tree.isCalibrated) {
+    if (InitCalibratedBrlens(tree, seed, clockRate) != NO_ERROR) return ERROR;
+    if (IsClockSatisfied(tree, 0.001)) return NO_ERROR;
+    return Refuse("Branch lengths of the tree does not satisfy clock\n");
+  }
+  if (!tree.isClock) {
+    InitBrlens(tree, 0.1);
+    return NO_ERROR;
+  }
+  if (InitClockBrlens(tree) != NO_ERROR) return ERROR;
+  const bool hasFixedAge = settings.clockPrior == "Uniform" && settings.treeAgePr == "Fixed";
+  // Without calibrations, time is measured in substitutions.
+  return hasFixedAge ? ResetRootHeight(tree, settings.treeAgeFix) : NO_ERROR;
+}
+
+}  // namespace
+
+Status FillTopologySubParams(const Param& topology, int chain, int state, Seed& seed) {
+  const BinaryTree& first = GetTree(topology, chain, state);
+  for (const Param* param : topology.subParams) {
+    if (param->paramType != PARAM_BRLENS) continue;  // the topology itself, under parsimony
+    BinaryTree& tree = GetTree(*param, chain, state);
+    if (&tree != &first) FollowTopology(tree, first);
+    const Param* clockRate = ModelOf(*param).clockRateParam;
+    const KesFlt rate = clockRate == nullptr ? 1.0 : GetParamVals(*clockRate, chain, state)[0];
+    if (StartBrlens(*param, tree, rate, seed) != NO_ERROR) return ERROR;
+    FillBrlensSubParams(*param, chain, state);
+  }
+  return NO_ERROR;
+}
+
+void FillBrlensSubParams(const Param& brlens, int chain, int state) {
+  const BinaryTree& tree = GetTree(brlens, chain, state);
+  for (const Param* clock : brlens.subParams) {
+    for (BranchEvents& events : GetParamEvents(*clock, chain, state)) events.clear();
+    std::ranges::fill(GetParamVals(*clock, chain, state), 1.0);
+    const std::span<KesFlt> lengths = GetParamSubVals(*clock, chain, state);
+    for (const TreeNode* node : tree.allDownPass) lengths[node->index] = node->length;
+  }
+}
+
+}  // namespace kestrel

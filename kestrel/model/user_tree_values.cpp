@@ -1,0 +1,83 @@
+#include "kestrel/model/user_tree_values.hpp"
+
+#include <cctype>
+#include <map>
+#include <set>
+#include <string>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
+#include "kestrel/model/parameter_types.hpp"
+#include "kestrel/records/user_trees.hpp"
+#include "kestrel/trees/polytomous_edits.hpp"
+#include "kestrel/trees/polytomous_tree.hpp"
+#include "kestrel/trees/random_resolution.hpp"
+
+namespace kestrel {
+namespace {
+
+using Names = std::set<std::string_view>;
+
+// The names of the tips below each node, by its place in memory.
+template <class Tree>
+std::vector<Names> NamesBelow(const Tree& tree) {
+  std::vector<Names> names(tree.nodes.size());
+  for (const auto* node : tree.allDownPass) {
+    Names& own = names[node->memIndex];
+    if (node->left == nullptr) own.insert(node->label);
+    if (node->anc != nullptr) names[node->anc->memIndex].insert(own.begin(), own.end());
+  }
+  return names;
+}
+
+}  // namespace
+
+Status GetUserTreeFromName(int& index, std::string_view name) {
+  std::vector<int> matches;
+  for (int i = 0; i < numUserTrees(); ++i) {
+    if (StrCmpCaseInsensitive(userTree[i]->name, name) == 0) {
+      index = i;
+      return NO_ERROR;
+    }
+    if (IsConsistentWith(name, userTree[i]->name)) matches.push_back(i);
+  }
+  index = matches.size() == 1 ? matches[0] : -1;
+  if (index >= 0) return NO_ERROR;
+  std::string lowered;
+  for (const char c : name) {
+    lowered += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  }
+  if (matches.empty()) return Refuse("Could not find tree '%s'\n", lowered.c_str());
+  return Refuse("Several trees matched the abbreviated name '%s'\n", lowered.c_str());
+}
+
+PolyTreePtr ResolvedUserTree(int index, Seed& seed) {
+  const PolyTree& original = *userTree[index];
+  PolyTreePtr tree = AllocatePolyTree(original.memnodes() / 2);
+  CopyToPolyTreeFromPolyTree(*tree, original);
+  if (PrunePolyTree(*tree) != NO_ERROR) return nullptr;
+  ResetTipIndices(*tree);
+  ResetIntNodeIndices(*tree);
+  if (RandResolve(nullptr, *tree, seed, tree->isRooted) != kResolved) return nullptr;
+  return tree;
+}
+
+Status SetPopSizeParam(const Param& popSize, int chain, int state, const PolyTree& tree) {
+  const BinaryTree& speciesTree = GetTree(*ModelOf(popSize).speciesTreeParam, chain, state);
+  const std::vector<Names> species = NamesBelow(speciesTree);
+  std::map<Names, int> indices;
+  for (const TreeNode* node : speciesTree.allDownPass) {
+    if (node != speciesTree.root) indices[species[node->memIndex]] = node->index;
+  }
+  const std::vector<Names> names = NamesBelow(tree);
+  for (const PolyNode* node : tree.allDownPass) {
+    const auto match = indices.find(names[node->memIndex]);
+    if (match == indices.end()) {
+      return Refuse("Non-matching partitions when setting population size parameter");
+    }
+    GetParamVals(popSize, chain, state)[match->second] = tree.popSize[node->index];
+  }
+  return NO_ERROR;
+}
+
+}  // namespace kestrel
