@@ -10,15 +10,16 @@
 namespace kestrel {
 
 // ln of the density of a clock tree, topology included, under the prior of its branch lengths and
-// the calibrations of its nodes.
+// the calibrations of its nodes. kLnZero after a message when there is none.
 KesFlt LnClockTree(const Param& brlens, const ChainState& state);
 
-// Densities of clock trees. Node times are depths divided by the clock rate.
-KesFlt LnUniformPriorPr(BinaryTree& tree, KesFlt clockRate);
-Status LnBirthDeathPriorPr(BinaryTree& tree, KesFlt& lnPrior, const std::string& sampleStrat,
+// Densities of the topology and of the ages of the interior nodes: depths divided by the clock
+// rate. An ERROR says what isn't implemented.
+KesFlt LnUniformPriorPr(const BinaryTree& tree, KesFlt clockRate);
+Status LnBirthDeathPriorPr(const BinaryTree& tree, KesFlt& lnPrior, const std::string& sampleStrat,
                            KesFlt clockRate, KesFlt netSpeciation, KesFlt relativeExtinction,
                            KesFlt sampleProb);
-Status LnCoalescencePriorPr(BinaryTree& tree, KesFlt& lnPrior, KesFlt clockRate, KesFlt theta,
-                            KesFlt growth);
+// theta is 4, 3 or 2 times the population size, as the ploidy wants.
+KesFlt LnCoalescencePriorPr(const BinaryTree& tree, KesFlt clockRate, KesFlt theta, KesFlt growth);
 
 }  // namespace kestrel

@@ -283,8 +283,6 @@ Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChai
 
 // model/clock_tree_priors.hpp
 
-KesFlt LnClockTree(const Param& /*brlens*/, const ChainState& /*state*/) { Stop("LnClockTree"); }
-
 // model/constraint_tests.hpp
 
 // model/data_compression.hpp
@@ -542,8 +540,6 @@ bool IsReweighted() { Stop("IsReweighted"); }
 // likelihood/transition_probabilities.hpp
 
 // moves/branch_lengths.hpp
-
-void Move_TreeStretch(Try& /*attempt*/) { Stop("Move_TreeStretch"); }
 
 // moves/branch_slider.hpp
 

@@ -46,8 +46,7 @@ struct BenchModel {
 BenchModel UnrootedTree(const std::string& tree = "((1,2),(3,4),5)",
                         int brlensId = kBrlensExponential);
 // A clock tree in the same way, with the prior of its node depths.
-BenchModel ClockTree(const std::string& tree = "(((1,2),3),(4,5))",
-                     int brlensId = kBrlensClockUniform);
+BenchModel ClockTree(const std::string& tree = "((1,2),(3,4))", int brlensId = kBrlensClockUniform);
 
 void MakeBenchModel(const BenchModel& model);
 void FreeBenchModel();  // leaves the records as at the program's start

@@ -11,7 +11,9 @@
 #include "common/format.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/testing/books.hpp"
+#include "kestrel/moves/testing/clock_tree_moments.hpp"
 #include "kestrel/moves/testing/topologies.hpp"
+#include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/trees/binary_tree.hpp"
@@ -53,20 +55,28 @@ struct Batches {
   }
 };
 
+// An expected mean, and the relative error that it may have itself.
+struct Known {
+  KesFlt mean = 0.0;
+  KesFlt tolerance = 1e-9;
+};
+
 struct Result {
-  Result(const std::string& name, const Batches& batches, int triesInBatch, KesFlt expectedMean)
-      : expected(expectedMean),
+  Result(const std::string& name, const Batches& batches, int triesInBatch, const Known& known)
+      : expected(known.mean),
+        tolerance(known.tolerance),
         mean(batches.Mean() / triesInBatch),
         error(batches.StandardError() / triesInBatch),
         text(Format("\n%s: mean %g, expected %g, standard error %g", name.c_str(), mean, expected,
                     error)) {}
 
   bool IsWrong() const {
-    return std::abs(mean - expected) > kSigmas * error + 1e-9 * std::abs(expected);
+    return std::abs(mean - expected) > kSigmas * error + tolerance * std::abs(expected);
   }
   KesFlt Uncertainty() const { return expected == 0.0 ? 0.0 : kSigmas * error / expected; }
 
   KesFlt expected;
+  KesFlt tolerance;
   KesFlt mean;
   KesFlt error;
   std::string text;
@@ -86,6 +96,26 @@ void Judge(const std::vector<Result>& results, KesFlt precision) {
   if (std::abs(worst.Uncertainty()) > precision) {
     ADD_FAILURE() << "Too few tries to tell:" << worst.text;
   }
+}
+
+MoveBench::Classifier TopologyIn(const Topologies& topologies) {
+  return [topologies](const ChainState& state) {
+    return topologies.NumberOf(MoveBench::TreeOf(state));
+  };
+}
+
+// Over the ages of interior nodes in the first tree.
+template <class Function>
+MoveBench::Quantity SumOverAges(Function function) {
+  return [function](const ChainState& state) {
+    const KesFlt clockRate = state.Value(modelSettings[0].clockRateParam, 1.0);
+    KesFlt sum = 0.0;
+    for (const TreeNode* node : MoveBench::TreeOf(state).intDownPass) {
+      const bool isRoot = node->anc->anc == nullptr;
+      sum += function(node->nodeDepth / clockRate, isRoot);
+    }
+    return sum;
+  };
 }
 
 }  // namespace
@@ -111,7 +141,7 @@ class MoveBench::Expectation {
 
 class MoveBench::Mean : public Expectation {
  public:
-  Mean(const std::string& name, Quantity quantity, KesFlt expected)
+  Mean(const std::string& name, Quantity quantity, const Known& expected)
       : Expectation(name), quantity_(std::move(quantity)), expected_(expected) {}
 
   void Start(const ChainState& state) override { current_ = quantity_(state); }
@@ -125,17 +155,19 @@ class MoveBench::Mean : public Expectation {
 
  private:
   Quantity quantity_;
-  KesFlt expected_;
+  Known expected_;
   KesFlt current_ = 0.0;
   Batches batches_;
 };
 
 class MoveBench::Shares : public Expectation {
  public:
-  Shares(const std::string& name, Classifier classify, std::vector<KesFlt> expected)
+  Shares(const std::string& name, Classifier classify, std::vector<KesFlt> expected,
+         KesFlt tolerance)
       : Expectation(name),
         classify_(std::move(classify)),
         expected_(std::move(expected)),
+        tolerance_(tolerance),
         batches_(expected_.size()) {}
 
   void Start(const ChainState& state) override { current_ = classify_(state); }
@@ -147,7 +179,7 @@ class MoveBench::Shares : public Expectation {
     std::vector<Result> results;
     for (std::size_t i = 0; i < expected_.size(); ++i) {
       results.emplace_back(Format("%s %zu", Name().c_str(), i), batches_[i], triesInBatch,
-                           expected_[i]);
+                           Known{expected_[i], tolerance_});
     }
     kestrel::Judge(results, kPrecisionOfShares);
   }
@@ -155,6 +187,7 @@ class MoveBench::Shares : public Expectation {
  private:
   Classifier classify_;
   std::vector<KesFlt> expected_;
+  KesFlt tolerance_;
   int current_ = 0;
   std::vector<Batches> batches_;
 };
@@ -224,24 +257,34 @@ void MoveBench::Use(MoveFunction function, int paramType, const std::vector<KesF
     ADD_FAILURE() << "The table of proposals has no such proposal for id " << param.paramId;
     return;
   }
+  Add(*type, param);
+  std::ranges::copy(tuning, moves.back()->chains[0].tuningParam.begin());
+}
+
+void MoveBench::UseHelper(MoveFunction function, int paramType) {
+  Add(helpers_.emplace_back(MoveType{.abbreviation = "helper", .moveFunction = function}),
+      ParamOf(paramType));
+}
+
+void MoveBench::Add(const MoveType& type, const Param& param) {
   auto move = std::make_unique<McmcMove>();
-  move->name = type->abbreviation;
-  move->moveType = &*type;
+  move->name = type.abbreviation;
+  move->moveType = &type;
   move->parm = &param;
   ChainMove& chain = move->chains.emplace_back();
   chain.relProposalProb = 1.0;
-  for (int i = 0; i < type->numTuning(); ++i) chain.tuningParam[i] = type->tuning[i].defaultValue;
-  std::ranges::copy(tuning, chain.tuningParam.begin());
+  for (int i = 0; i < type.numTuning(); ++i) chain.tuningParam[i] = type.tuning[i].defaultValue;
   moves.push_back(std::move(move));
 }
 
 void MoveBench::ExpectMean(const std::string& name, Quantity quantity, KesFlt mean) {
-  expectations_.push_back(std::make_unique<Mean>(name, std::move(quantity), mean));
+  expectations_.push_back(std::make_unique<Mean>(name, std::move(quantity), Known{mean}));
 }
 
 void MoveBench::ExpectShares(const std::string& name, Classifier classify,
                              std::vector<KesFlt> shares) {
-  expectations_.push_back(std::make_unique<Shares>(name, std::move(classify), std::move(shares)));
+  expectations_.push_back(
+      std::make_unique<Shares>(name, std::move(classify), std::move(shares), Known{}.tolerance));
 }
 
 void MoveBench::ExpectBalance(const std::string& name, Classifier classify) {
@@ -249,19 +292,12 @@ void MoveBench::ExpectBalance(const std::string& name, Classifier classify) {
 }
 
 void MoveBench::ExpectTopologies() {
-  const BinaryTree& tree = GetTreeFromIndex(0, 0, 0);
-  const Topologies topologies(NumTips(tree), tree.isRooted);
-  const auto weight = [this](const BinaryTree& candidate) {
-    const auto holds = [&candidate](const BenchClade& clade) {
-      return HasClade(candidate, clade.tips);
-    };
-    if (!std::ranges::all_of(model_.clades, holds)) return 0.0;
-    return candidate.isRooted ? NumberOfRankings(candidate) : 1.0;
+  const Topologies topologies(NumTips(GetTreeFromIndex(0, 0, 0)), NO);
+  const auto weight = [this](const BinaryTree& tree) {
+    const auto holds = [&tree](const BenchClade& clade) { return HasClade(tree, clade.tips); };
+    return std::ranges::all_of(model_.clades, holds) ? 1.0 : 0.0;
   };
-  const auto classify = [topologies](const ChainState& state) {
-    return topologies.NumberOf(TreeOf(state));
-  };
-  ExpectShares("topology", classify, topologies.Shares(weight));
+  ExpectShares("topology", TopologyIn(topologies), topologies.Shares(weight));
 }
 
 void MoveBench::ExpectBranchLengths() {
@@ -281,6 +317,24 @@ void MoveBench::ExpectBranchLengths() {
     return sum;
   };
   ExpectMean("squared branch lengths", sumOfSquares, branches * square);
+}
+
+void MoveBench::ExpectClockTrees() {
+  constexpr KesFlt kTolerance = 0.01;  // of the integration
+  const ClockTreeMoments moments = IntegrateClockTrees();
+  const Topologies topologies(NumTips(GetTreeFromIndex(0, 0, 0)), YES);
+  expectations_.push_back(std::make_unique<Shares>("topology", TopologyIn(topologies),
+                                                   moments.topologies, 2.0 * kTolerance));
+  const auto expect = [this](const std::string& name, KesFlt mean, auto function) {
+    expectations_.push_back(
+        std::make_unique<Mean>(name, SumOverAges(function), Known{mean, kTolerance}));
+  };
+  expect("age of the root", moments.rootAge,
+         [](KesFlt age, bool isRoot) { return isRoot ? age : 0.0; });
+  expect("ages of the others", moments.sumOfAges,
+         [](KesFlt age, bool isRoot) { return isRoot ? 0.0 : age; });
+  expect("1 / (1 + age)", moments.sumOfRecencies,
+         [](KesFlt age, bool /*isRoot*/) { return 1.0 / (1.0 + age); });
 }
 
 void MoveBench::Run(int tries) {

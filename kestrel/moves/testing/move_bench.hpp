@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -40,6 +41,8 @@ class MoveBench {
   // The proposal takes part, with the default tuning of the table of proposals or with this one.
   // Several are tried equally often.
   void Use(MoveFunction function, int paramType, const std::vector<KesFlt>& tuning = {});
+  // A simple proposal of the test's own, for what the others leave alone.
+  void UseHelper(MoveFunction function, int paramType);
 
   void ExpectMean(const std::string& name, Quantity quantity, KesFlt mean);
   // How often the state belongs to each class.
@@ -49,9 +52,11 @@ class MoveBench {
   // mix.
   void ExpectBalance(const std::string& name, Classifier classify);
 
-  // What the prior says about the first tree, as the settings stand at the moment.
-  void ExpectTopologies();
+  // What the prior says about the first tree, as the settings and the start values stand at the
+  // moment.
+  void ExpectTopologies();     // of an unrooted tree
   void ExpectBranchLengths();  // of an unrooted tree
+  void ExpectClockTrees();  // topologies and ages, with constraints, calibrations, relaxed clocks
 
   // Fails the test where something isn't as expected, or where the tries are too few to tell.
   void Run(int tries = 200'000);
@@ -61,13 +66,18 @@ class MoveBench {
   static Quantity SubValueOf(int type, int i);   // its sub-value i
   static const BinaryTree& TreeOf(const ChainState& state, int tree = 0);
 
+  static KesFlt RootDepth(const ChainState& state) { return TreeOf(state).root->left->nodeDepth; }
+
  private:
   class Expectation;
   class Mean;
   class Shares;
   class Balance;
 
+  void Add(const MoveType& type, const Param& param);
+
   BenchModel model_;
+  std::deque<MoveType> helpers_;
   std::vector<std::unique_ptr<Expectation>> expectations_;
 };
 

@@ -70,16 +70,4 @@ bool HasClade(const BinaryTree& tree, const std::vector<int>& tips) {
   });
 }
 
-double NumberOfRankings(const BinaryTree& tree) {
-  std::vector<int> below(tree.nodes.size(), 0);  // interior nodes, the node itself included
-  double rankings = 1.0;
-  for (const TreeNode* node : tree.intDownPass) {
-    const int left = below[node->left->memIndex];
-    const int right = below[node->right->memIndex];
-    below[node->memIndex] = left + right + 1;
-    for (int i = 1; i <= left; ++i) rankings *= static_cast<double>(right + i) / i;
-  }
-  return rankings;
-}
-
 }  // namespace kestrel

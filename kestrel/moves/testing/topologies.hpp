@@ -29,8 +29,4 @@ class Topologies {
 
 bool HasClade(const BinaryTree& tree, const std::vector<int>& tips);  // tips count from 1
 
-// In how many orders the interior nodes of a rooted tree can follow each other in time. Clock trees
-// without dated nodes have topologies with probabilities in proportion to it.
-double NumberOfRankings(const BinaryTree& tree);
-
 }  // namespace kestrel
