@@ -112,11 +112,7 @@ TEST_F(TreeStretchTest, KeepsFixedAgesAndTheLimitsOfOthers) {
 TEST_F(TreeStretchTest, RelaxedClocksKeepTheirRates) {
   BenchModel model = ClockTree("((1:1,2:1):1,3:2)");
   model.params.push_back({.type = PARAM_IGRVAR, .id = kIgrVarFixed, .values = {0.05}});
-  model.params.push_back({.type = PARAM_IGRBRANCHLENS,
-                          .id = kIgrBranchLens,
-                          .values = {1, 1, 1, 1, 1, 1},
-                          .subValues = {1, 1, 2, 1, 0, 0},
-                          .tree = 0});
+  model.params.push_back({.type = PARAM_IGRBRANCHLENS, .id = kIgrBranchLens, .tree = 0});
   MoveBench bench(model);
   modelParams[0].treeAgePr = "Gamma";
   modelParams[0].treeAgeGamma = {20.0, 10.0};

@@ -307,24 +307,6 @@ Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChai
 
 // model/relaxed_clocks.hpp
 
-void UpdateCppEvolLength(std::span<const BranchEvents> /*events*/,
-                         std::span<KesFlt> /*effectiveLengths*/, const TreeNode* /*node*/,
-                         KesFlt /*baseRate*/) {
-  Stop("UpdateCppEvolLength");
-}
-
-void UpdateCppEvolLengths(const Param& /*param*/, const TreeNode* /*node*/, ChainState& /*state*/) {
-  Stop("UpdateCppEvolLengths");
-}
-
-void UpdateTK02EvolLengths(const Param& /*param*/, ChainState& /*state*/) {
-  Stop("UpdateTK02EvolLengths");
-}
-
-void UpdateIgrBranchRates(const Param& /*param*/, ChainState& /*state*/) {
-  Stop("UpdateIgrBranchRates");
-}
-
 void SetRelaxedClockParam(const Param& /*param*/, int /*chain*/, int /*state*/,
                           PolyTree& /*tree*/) {
   Stop("SetRelaxedClockParam");

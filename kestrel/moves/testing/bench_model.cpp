@@ -162,6 +162,25 @@ struct RowSizes {
   int events = 0;
 };
 
+// Relaxed clocks have entries for every node.
+BenchParam WithBranches(BenchParam param) {
+  const int type = param.type;
+  const bool hasRates = type == PARAM_TK02BRANCHRATES || type == PARAM_IGRBRANCHLENS;
+  if (hasRates || type == PARAM_CPPEVENTS) param.subValues.resize(2 * taxa.numTaxa);
+  if (hasRates) param.values.resize(2 * taxa.numTaxa, 1.0);
+  return param;
+}
+
+// Every branch has rate 1.
+void SetEffectiveLengths() {
+  for (const Param& param : params) {
+    if (WithBranches({.type = param.paramType}).subValues.empty()) continue;
+    for (const TreeNode* node : GetTree(param, 0, 0).allDownPass) {
+      GetParamSubVals(param, 0, 0)[node->index] = node->length;
+    }
+  }
+}
+
 void MakeParam(const BenchParam& source, RowSizes& sizes) {
   Param& param = params.emplace_back();
   param.index = static_cast<int>(params.size()) - 1;
@@ -191,7 +210,7 @@ void MakeParam(const BenchParam& source, RowSizes& sizes) {
   }
 }
 
-void MakeRows(const BenchModel& model, const RowSizes& sizes) {
+void MakeRows(const std::vector<BenchParam>& sources, int trees, const RowSizes& sizes) {
   chainStates.numGlobalChains = chainStates.numLocalChains = 1;
   chainStates.state = {0};
   chainStates.chainId = {0};
@@ -199,9 +218,9 @@ void MakeRows(const BenchModel& model, const RowSizes& sizes) {
   chainStates.intValues.Allocate(1, sizes.intValues);
   chainStates.stdStateFreqs.Allocate(1, sizes.stdStateFreqs);
   chainStates.cppEvents.Allocate(1, sizes.events);
-  chainStates.mcmcTree.Allocate(1, static_cast<int>(model.trees.size()));
+  chainStates.mcmcTree.Allocate(1, trees);
   for (const Param& param : params) {
-    const BenchParam& source = model.params[param.index];
+    const BenchParam& source = sources[param.index];
     std::ranges::copy(source.values, GetParamVals(param, 0, 0).begin());
     std::ranges::copy(source.subValues, GetParamSubVals(param, 0, 0).begin());
     std::ranges::copy(source.intValues, GetParamIntVals(param, 0, 0).begin());
@@ -251,12 +270,15 @@ void MakeBenchModel(const BenchModel& model) {
   for (const BenchClade& tip : model.datedTips) {
     taxa.tipCalibration[tip.tips[0] - 1] = tip.calibration;
   }
-  params.reserve(model.params.size());
+  std::vector<BenchParam> sources;
+  std::ranges::transform(model.params, std::back_inserter(sources), WithBranches);
+  params.reserve(sources.size());
   RowSizes sizes;
-  for (const BenchParam& param : model.params) MakeParam(param, sizes);
+  for (const BenchParam& source : sources) MakeParam(source, sizes);
   LinkParams();
-  MakeRows(model, sizes);
+  MakeRows(sources, static_cast<int>(model.trees.size()), sizes);
   MakeTrees(model);
+  SetEffectiveLengths();
 }
 
 void FreeBenchModel() {

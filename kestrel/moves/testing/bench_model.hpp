@@ -9,8 +9,8 @@
 
 namespace kestrel {
 
-// A parameter with its start values. Bounds, prior densities and the links between parameters are
-// filled in as in a real analysis.
+// A parameter with its start values; those of relaxed clocks may be left out: every branch then has
+// rate 1. Prior densities and the links between parameters are filled in as in a real analysis.
 struct BenchParam {
   int type = 0;  // a ParamType
   int id = 0;    // a ParamId
