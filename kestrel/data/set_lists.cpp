@@ -87,20 +87,21 @@ Status SetList::NextGroup() {
   return NO_ERROR;
 }
 
-Status SetList::AddPendingBeforeName() {
+void SetList::ExpectAfterName() const {
   constexpr int kOnlyAfterNumbers = Expecting(TOKEN_DASH) | Expecting(TOKEN_BACKSLASH);
   parser.expecting = style_.afterNumber & ~kOnlyAfterNumbers;
-  return AddPending();
 }
 
 Status SetList::TakeElement(int element) {
-  if (AddPendingBeforeName() != NO_ERROR) return ERROR;
+  ExpectAfterName();
+  if (AddPending() != NO_ERROR) return ERROR;
   tempSet_[element] = id_;
   return NO_ERROR;
 }
 
 Status SetList::TakeMembers(const BitSet& members) {
-  if (AddPendingBeforeName() != NO_ERROR) return ERROR;
+  ExpectAfterName();
+  if (AddPending() != NO_ERROR) return ERROR;
   const int elements = static_cast<int>(tempSet_.size());
   for (int i = FirstTaxonInPartition(members); i < elements; i = NextTaxonInPartition(i, members)) {
     tempSet_[i] = id_;

@@ -49,6 +49,7 @@ class SetList {
   Status TakeCharset(const std::string& name);
   Status TakeTaxa(const std::string& name);  // of a taxon or of a taxon set
   Status TakeElement(int element);
+  void ExpectAfterName() const;  // for commands that know names of their own
 
   // Adds the last number or range, which waits for a '-' or a step. Call it at the end of the list.
   Status AddPending();
@@ -60,7 +61,6 @@ class SetList {
  private:
   Status TakeNumber(int number);
   Status TakeMembers(const BitSet& members);
-  Status AddPendingBeforeName();
   Status RefuseFormat() const;
 
   ListStyle style_{};

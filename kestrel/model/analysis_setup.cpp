@@ -4,6 +4,7 @@
 
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/settings.hpp"
 #include "kestrel/model/chain_trees.hpp"
 #include "kestrel/model/data_compression.hpp"
 #include "kestrel/model/division_models.hpp"
@@ -92,6 +93,10 @@ Status SetUpAnalysis(Seed& seed) {
   SetMoves();
   analysis.setUpAnalysisSuccess = YES;
   return NO_ERROR;
+}
+
+Status EnsureAnalysis() {
+  return analysis.setUpAnalysisSuccess ? NO_ERROR : SetUpAnalysis(settings.globalSeed);
 }
 
 void SetLocalTaxa() {

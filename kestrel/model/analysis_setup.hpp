@@ -9,6 +9,10 @@ namespace kestrel {
 // parameters, trees, start values, proposals. After an ERROR nothing derived is left.
 Status SetUpAnalysis(Seed& seed);
 
+// Sets up an analysis that failed, or that a data command has left to the next command in need of
+// it. Call it first in commands that run, show or change the analysis. ERROR after a message.
+Status EnsureAnalysis();
+
 void SetLocalTaxa();  // renews localTaxa from the deleted flags
 void FreeModel();     // releases settings of the divisions and all that the set-up built
 

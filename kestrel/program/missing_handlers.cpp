@@ -838,57 +838,15 @@ Status DoSumt() { return Missing("DoSumt"); }
 
 // data/calibrate_command.hpp
 
-Status DoCalibrateParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoCalibrateParm");
-}
-
-Status DoCalibrate() { return Missing("DoCalibrate"); }
-
 // data/character_partitions.hpp
 
 // data/constraint_command.hpp
 
-Status DoConstraintParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoConstraintParm");
-}
-
-Status DoConstraint() { return Missing("DoConstraint"); }
-
 // data/ctype_command.hpp
-
-Status DoCtypeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoCtypeParm");
-}
-
-Status DoCtype() { return Missing("DoCtype"); }
 
 // data/data_displays.hpp
 
 // data/exclusion_commands.hpp
-
-Status DoExcludeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoExcludeParm");
-}
-
-Status DoExclude() { return Missing("DoExclude"); }
-
-Status DoIncludeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoIncludeParm");
-}
-
-Status DoInclude() { return Missing("DoInclude"); }
-
-Status DoDeleteParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoDeleteParm");
-}
-
-Status DoDelete() { return Missing("DoDelete"); }
-
-Status DoRestoreParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoRestoreParm");
-}
-
-Status DoRestore() { return Missing("DoRestore"); }
 
 // data/format_command.hpp
 
@@ -898,27 +856,9 @@ Status DoRestore() { return Missing("DoRestore"); }
 
 // data/outgroup_command.hpp
 
-Status DoOutgroupParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoOutgroupParm");
-}
-
-Status DoOutgroup() { return Missing("DoOutgroup"); }
-
 // data/set_commands.hpp
 
 // data/site_commands.hpp
-
-Status DoPairsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoPairsParm");
-}
-
-Status DoPairs() { return Missing("DoPairs"); }
-
-Status DoBreaksParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoBreaksParm");
-}
-
-Status DoBreaks() { return Missing("DoBreaks"); }
 
 // data/species_partitions.hpp
 

@@ -127,10 +127,12 @@ Param*& ParamOfType(ModelInfo& info, int paramType);
 
 // The analysis as a whole.
 struct Analysis {
-  bool setUpAnalysisSuccess = NO;  // the last set-up went through; nothing derived may be read else
-  int numTopologies = 0;           // species trees included
-  bool chainHasAdgamma = NO;       // some division has autocorrelated gamma rates
-  bool inferAncStates = NO;        // some division samples them
+  // The set-up went through and fits the data: nothing derived may be read else. Commands that read
+  // it call EnsureAnalysis first.
+  bool setUpAnalysisSuccess = NO;
+  int numTopologies = 0;      // species trees included
+  bool chainHasAdgamma = NO;  // some division has autocorrelated gamma rates
+  bool inferAncStates = NO;   // some division samples them
   bool inferSiteRates = NO;
   bool inferSiteOmegas = NO;
   bool inferPosSel = NO;
