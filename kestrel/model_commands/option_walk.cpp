@@ -132,7 +132,15 @@ Status TakeToken(const ModelOption& option, const std::string& tkn) {
 }
 
 Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
-  if (IsArgValid(tkn, optionValue.keyword) != NO_ERROR) return RefuseValue(option);
+  // A whole keyword may be the beginning of another: Gamma and Gammamean.
+  const auto* const form = std::ranges::find_if(option.forms, [&tkn](const NumberForm& candidate) {
+    return IsSame(candidate.keyword, tkn) == kEqual;
+  });
+  if (form != option.forms.end()) {
+    optionValue.keyword = form->keyword;
+  } else if (IsArgValid(tkn, optionValue.keyword) != NO_ERROR) {
+    return RefuseValue(option);
+  }
   std::vector<int> divisions;
   if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
   const bool isComplete = FindForm(option) == nullptr;
