@@ -147,7 +147,7 @@ Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
   for (const int division : divisions) {
     ModelParams& settings = modelParams[division];
     if (option.keyword != nullptr) settings.*option.keyword = optionValue.keyword;
-    if (option.keywordStored != nullptr) option.keywordStored(settings);
+    if (option.keywordStored != nullptr) option.keywordStored(division);
     if (isComplete) option.confirm(option, settings.*option.keyword, division);
   }
   parser.expecting = isComplete ? kAfterOption : Expecting(TOKEN_LEFTPAREN);

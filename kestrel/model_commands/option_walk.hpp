@@ -69,15 +69,15 @@ struct ModelOption;
 void Confirm(const ModelOption& option, const std::string& value, int division);
 
 struct ModelOption {
-  std::string_view name;                         // in the parameter table
-  const char* shown = "";                        // in messages, if that differs
-  const char* refusal = "";                      // of its value; else "Invalid <name> argument"
-  OptionScope scope = {};                        // who gets the keyword
-  std::optional<OptionScope> numbersScope = {};  // who gets the numbers, if not all of them
-  std::string ModelParams::*keyword = nullptr;   // null when it isn't kept
-  void (*keywordStored)(ModelParams& settings) = nullptr;  // changes what depends on it
-  std::array<NumberForm, 5> forms = {};                    // the other keywords stand by themselves
-  int signedNumbers = 0;  // how many, from the first, may be negative
+  std::string_view name;                          // in the parameter table
+  const char* shown = "";                         // in messages, if that differs
+  const char* refusal = "";                       // of its value; else "Invalid <name> argument"
+  OptionScope scope = {};                         // who gets the keyword
+  std::optional<OptionScope> numbersScope = {};   // who gets the numbers, if not all of them
+  std::string ModelParams::*keyword = nullptr;    // null when it isn't kept
+  void (*keywordStored)(int division) = nullptr;  // changes what depends on it
+  std::array<NumberForm, 5> forms = {};           // the other keywords stand by themselves
+  int signedNumbers = 0;                          // how many, from the first, may be negative
   Status (*numbersStored)(int division) = nullptr;
   void (*confirm)(const ModelOption&, const std::string&, int) = Confirm;
 };

@@ -286,7 +286,8 @@ constexpr ModelOption kRate = {
     .scope = kDiscrete,
     .keyword = &ModelParams::ratePr,
     .keywordStored =
-        [](ModelParams& settings) {
+        [](int division) {
+          ModelParams& settings = modelParams[division];
           if (settings.ratePr == "Variable") settings.ratePr = "Dirichlet";
           settings.ratePrDir = 1.0;
         },

@@ -136,7 +136,8 @@ constexpr auto kOptions =
              .scope = kNucleotide,
              .keyword = &M::tratioPr,
              .keywordStored =
-                 [](M& settings) {
+                 [](int division) {
+                   M& settings = modelParams[division];
                    settings.tratioFix = 1.0;
                    settings.tratioBeta.fill(1.0);
                  },
@@ -150,7 +151,7 @@ constexpr auto kOptions =
             {.name = "Revmatpr",
              .scope = kNucleotide,
              .keyword = &M::revMatPr,
-             .keywordStored = [](M& settings) { settings.revMatDir.fill(1.0); },
+             .keywordStored = [](int division) { modelParams[division].revMatDir.fill(1.0); },
              .forms = {{{.keyword = "Dirichlet",
                          .numbers = At<&M::revMatDir>,
                          .checks = {kHighestDirichlet, kLowestDirichlet},
@@ -165,7 +166,7 @@ constexpr auto kOptions =
              .scope = kModelledProtein,
              .numbersScope = kProtein,
              .keyword = &M::aaRevMatPr,
-             .keywordStored = [](M& settings) { settings.aaRevMatDir.fill(1.0); },
+             .keywordStored = [](int division) { modelParams[division].aaRevMatDir.fill(1.0); },
              .forms = {{{.keyword = "Dirichlet",
                          .numbers = At<&M::aaRevMatDir>,
                          .checks = {kHighestDirichlet, kLowestDirichlet},
@@ -187,7 +188,8 @@ constexpr auto kOptions =
              .scope = kNucleotide,
              .keyword = &M::omegaPr,
              .keywordStored =
-                 [](M& settings) {
+                 [](int division) {
+                   M& settings = modelParams[division];
                    settings.omegaFix = 1.0;
                    settings.omegaDir.fill(1.0);
                  },
@@ -424,7 +426,8 @@ constexpr auto kOptions =
             {.name = "Clockvarpr",
              .keyword = &M::clockVarPr,
              .keywordStored =
-                 [](M& settings) {
+                 [](int division) {
+                   M& settings = modelParams[division];
                    if (settings.clockVarPr == "Bm") settings.clockVarPr = "TK02";
                    if (settings.clockVarPr == "Ibr") settings.clockVarPr = "Igr";
                  }},
