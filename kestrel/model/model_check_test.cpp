@@ -34,6 +34,7 @@ class CheckModelTest : public testing::TestWithParam<CheckCase> {
       TreePtr& tree = chainStates.mcmcTree.Row(0, 0)[i];
       tree = std::make_unique<BinaryTree>();
       tree->divisions = {i % 2};
+      tree->isClock = YES;
       tree->nodes.resize(2);
       tree->allDownPass = {&tree->nodes[0], &tree->nodes[1]};
     }

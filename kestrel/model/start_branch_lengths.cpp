@@ -11,7 +11,6 @@
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/calibrated_clock.hpp"
 #include "kestrel/trees/clock_trees.hpp"
-#include "kestrel/trees/tree_comparison.hpp"
 #include "kestrel/trees/tree_conversions.hpp"
 #include "kestrel/trees/tree_splits.hpp"
 
@@ -25,21 +24,6 @@ void FollowTopology(BinaryTree& tree, const BinaryTree& topology) {
   CopyToTreeFromTree(tree, topology);
   tree.name = std::move(name);
   tree.divisions = std::move(divisions);
-}
-
-// Takes the length of every branch. Branches without length resolve polytomies: both trees may have
-// others.
-Status TakeBrlens(BinaryTree& to, const BinaryTree& from) {
-  const int rootTip = to.isRooted ? -1 : to.root->index;
-  Branches open = FindBranches(from, rootTip);
-  for (const auto& [split, node] : FindBranches(to, rootTip)) {
-    const auto branch = open.find(split);
-    to.nodes[node->memIndex].length = branch == open.end() ? 0.0 : branch->second->length;
-    if (branch != open.end()) open.erase(branch);
-  }
-  const bool isSame =
-      std::ranges::all_of(open, [](const auto& branch) { return branch.second->length == 0.0; });
-  return isSame ? NO_ERROR : ERROR;
 }
 
 Status CheckFixedBrlens(const ModelParams& settings, BinaryTree& tree) {
@@ -59,21 +43,20 @@ Status CheckFixedBrlens(const ModelParams& settings, BinaryTree& tree) {
   return NO_ERROR;
 }
 
-Status FixBrlens(const ModelParams& settings, BinaryTree& tree, Seed& seed) {
+Status FixBrlens(const ModelParams& settings, BinaryTree& tree) {
   if (settings.topologyPr != "Fixed") {
     return Refuse("Fixed branch lengths can only be used for a fixed topology\n");
   }
-  const PolyTreePtr poly = ResolvedUserTree(settings.brlensFix, seed);
+  const PolyTreePtr poly = PrunedUserTree(settings.brlensFix);
   if (poly == nullptr) return ERROR;
   if (poly->isRooted != tree.isRooted) {
     return Refuse("Cannot set fixed branch lengths because of mismatch in rootedness");
   }
   const TreePtr userTree = AllocateFixedTree(NumTips(tree), tree.isRooted);
   if (!poly->hasBrlens || CopyToTreeFromPolyTree(*userTree, *poly) != NO_ERROR ||
-      TakeBrlens(tree, *userTree) != NO_ERROR) {
+      ResetBrlensFromTree(tree, *userTree) != NO_ERROR) {
     return Refuse("Problem setting fixed branch lengths");
   }
-  if (tree.isRooted) SetNodeDepths(tree);
   tree.userBrlens = YES;
   return CheckFixedBrlens(settings, tree);
 }
@@ -81,7 +64,7 @@ Status FixBrlens(const ModelParams& settings, BinaryTree& tree, Seed& seed) {
 Status StartBrlens(const Param& brlens, BinaryTree& tree, KesFlt clockRate, Seed& seed) {
   const ModelParams& settings = SettingsOf(brlens);
   if (brlens.paramId == kBrlensFixed || brlens.paramId == kBrlensClockFixed) {
-    return FixBrlens(settings, tree, seed);
+    return FixBrlens(settings, tree);
   }
   tree.userBrlens = NO;
   if (tree.isCalibrated) {

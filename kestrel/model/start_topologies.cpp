@@ -23,8 +23,8 @@
 namespace kestrel {
 namespace {
 
-Status TakeUserTopology(BinaryTree& tree, int index, Seed& seed) {
-  const PolyTreePtr poly = ResolvedUserTree(index, seed);
+Status TakeUserTopology(BinaryTree& tree, int index) {
+  const PolyTreePtr poly = PrunedUserTree(index);
   if (poly == nullptr) return ERROR;
   const char* name = userTree[index]->name.c_str();
   if (poly->nIntNodes != tree.nIntNodes) {
@@ -101,7 +101,7 @@ class StartTopology {
  private:
   Status Draw(BinaryTree& tree, Seed& seed) const {
     const ModelParams& settings = SettingsOf(topology_);
-    if (settings.topologyPr == "Fixed") return TakeUserTopology(tree, settings.topologyFix, seed);
+    if (settings.topologyPr == "Fixed") return TakeUserTopology(tree, settings.topologyFix);
     if (constraintTree_ != nullptr) return DrawConstrainedTopology(tree, *constraintTree_, seed);
     return DrawTopology(tree, seed);
   }

@@ -11,7 +11,6 @@
 #include "kestrel/records/user_trees.hpp"
 #include "kestrel/trees/polytomous_edits.hpp"
 #include "kestrel/trees/polytomous_tree.hpp"
-#include "kestrel/trees/random_resolution.hpp"
 
 namespace kestrel {
 namespace {
@@ -51,14 +50,13 @@ Status GetUserTreeFromName(int& index, std::string_view name) {
   return Refuse("Several trees matched the abbreviated name '%s'\n", lowered.c_str());
 }
 
-PolyTreePtr ResolvedUserTree(int index, Seed& seed) {
+PolyTreePtr PrunedUserTree(int index) {
   const PolyTree& original = *userTree[index];
   PolyTreePtr tree = AllocatePolyTree(original.memnodes() / 2);
   CopyToPolyTreeFromPolyTree(*tree, original);
   if (PrunePolyTree(*tree) != NO_ERROR) return nullptr;
   ResetTipIndices(*tree);
   ResetIntNodeIndices(*tree);
-  if (RandResolve(nullptr, *tree, seed, tree->isRooted) != kResolved) return nullptr;
   return tree;
 }
 

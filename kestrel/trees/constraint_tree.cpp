@@ -95,7 +95,7 @@ Status AddConstraint(BinaryTree& tree, PolyTree& poly, int constraint) {
     SwitchOff(tree, constraint, "refers only to deleted taxa", "and will be disregarded");
     return NO_ERROR;
   }
-  if (size == 1) {
+  if (size == 1 || NumBits(constraints.definedConstraintPruned[constraint]) == 1) {
     SwitchOff(tree, constraint, "refers to a single tip and", "will be disregarded");
     return NO_ERROR;
   }
