@@ -1,7 +1,5 @@
 #include "kestrel/model/analysis_setup.hpp"
 
-#include <array>
-
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
@@ -43,11 +41,13 @@ void ForgetAnalysis() {
 }
 
 Status CheckNumberOfTaxa() {
-  constexpr std::array<const char*, 3> kTooFew = {"none", "only one", "only two"};
   const int count = localTaxa.numLocalTaxa;
   if (count > 2) return NO_ERROR;
-  return Refuse("There must be at least %s included taxa, now there is %s\n",
-                count == 2 ? "three" : "two", kTooFew[count]);
+  if (count == 2) {
+    return Refuse("There must be at least three included taxa, now there are only two\n");
+  }
+  return Refuse("There must be at least two included taxa, now there is %s\n",
+                count == 0 ? "none" : "only one");
 }
 
 Status DescribeData() {

@@ -1,5 +1,7 @@
 #include "kestrel/model/analysis_setup.hpp"
 
+#include <functional>
+
 #include <gmock/gmock.h>
 
 #include "kestrel/base/settings.hpp"
@@ -52,6 +54,85 @@ TEST_F(SetUpAnalysisTest, FailureLeavesNothingOfTheFormerAnalysis) {
   taxa.taxaInfo[0].isDeleted = taxa.taxaInfo[1].isDeleted = NO;
   EXPECT_EQ(SetUpAnalysis(settings.globalSeed), NO_ERROR);
 }
+
+struct ModelCase {
+  std::string name;
+  std::string format;
+  std::function<void(ModelParams& model)> set;  // for every division
+  std::string params;
+};
+
+class EveryModelTest : public KestrelTest, public testing::WithParamInterface<ModelCase> {};
+
+TEST_P(EveryModelTest, GetsItsParameters) {
+  const bool isNumeric = GetParam().format == "standard" || GetParam().format == "restriction";
+  const std::vector<std::string> rows =
+      isNumeric ? std::vector<std::string>{"ape 001011", "bat 011001", "cat 110101", "dog 100110"}
+                : std::vector<std::string>{"ape ACGACA", "bat ACTAGA", "cat AAGACA", "dog ACGTCA"};
+  ASSERT_EQ(Execute(DataBlock(rows, "datatype=" + GetParam().format)), NO_ERROR) << printed;
+  for (ModelParams& model : modelParams) GetParam().set(model);
+  ASSERT_EQ(SetUpAnalysis(settings.globalSeed), NO_ERROR);
+  std::string names;
+  for (const Param& param : params) names += (names.empty() ? "" : " ") + param.name;
+  EXPECT_EQ(names, GetParam().params);
+}
+
+void MakeClock(ModelParams& m, const char* prior, const char* variation = "Strict") {
+  m.brlensPr = "Clock";
+  m.clockPrior = prior;
+  m.clockVarPr = variation;
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Models, EveryModelTest,
+    testing::Values(
+        ModelCase{"Nucleotides", "dna", [](auto& /*m*/) {}, "Pi Ratemultiplier Tau V"},
+        ModelCase{"CorrelatedRates", "dna",
+                  [](auto& m) {
+                    m.nst = "6";
+                    m.ratesModel = "Adgamma";
+                  },
+                  "Revmat Pi Alpha Rho Ratemultiplier Tau V"},
+        ModelCase{"MixedRatesWithInvariableSites", "dna",
+                  [](auto& m) {
+                    m.nst = "Mixed";
+                    m.ratesModel = "Invgamma";
+                  },
+                  "Revmat Pi Alpha Pinvar Ratemultiplier Tau V"},
+        ModelCase{"Covarion", "dna",
+                  [](auto& m) {
+                    m.nst = "2";
+                    m.covarionModel = "Yes";
+                  },
+                  "Tratio Pi s_cov Ratemultiplier Tau V"},
+        ModelCase{"Codons", "dna",
+                  [](auto& m) {
+                    m.nucModel = "Codon";
+                    m.omegaVar = "Ny98";
+                  },
+                  "Omega Pi Ratemultiplier Tau V"},
+        ModelCase{"Translated", "dna", [](auto& m) { m.nucModel = "Protein"; },
+                  "Pi Ratemultiplier Tau V"},
+        ModelCase{"MixedProteinModels", "protein", [](auto& m) { m.aaModelPr = "Mixed"; },
+                  "Pi Ratemultiplier Tau V Aamodel"},
+        ModelCase{"ProteinRates", "protein", [](auto& m) { m.aaModel = "Gtr"; },
+                  "Revmat Pi Ratemultiplier Tau V"},
+        ModelCase{"RestrictionSites", "restriction", [](auto& m) { m.coding = "Informative"; },
+                  "Pi Ratemultiplier Tau V"},
+        ModelCase{"Standard", "standard", [](auto& m) { m.symPiPr = "Exponential"; },
+                  "Alpha_symdir Ratemultiplier Tau V"},
+        ModelCase{"Parsimony", "standard", [](auto& m) { m.parsModel = "Yes"; }, "Tau"},
+        ModelCase{"TwoTypes", "mixed(dna:1-3,protein:4-6)", [](auto& /*m*/) {},
+                  "Pi{1} Pi{2} Ratemultiplier{all} Tau{all} V{all}"},
+        ModelCase{"BirthDeathClock", "dna", [](auto& m) { MakeClock(m, "Birthdeath"); },
+                  "Pi Ratemultiplier Tau V Lambda-mu Mu/lambda Clockrate"},
+        ModelCase{"PoissonClock", "dna", [](auto& m) { MakeClock(m, "Uniform", "Cpp"); },
+                  "Pi Ratemultiplier Tau V Sigma_cpp Lambda_cpp Cpp Clockrate"},
+        ModelCase{"LognormalClock", "dna", [](auto& m) { MakeClock(m, "Coalescence", "TK02"); },
+                  "Pi Ratemultiplier Tau V Popsize R_pop TK02var TK02branchrates Clockrate"},
+        ModelCase{"GammaClock", "dna", [](auto& m) { MakeClock(m, "Uniform", "Igr"); },
+                  "Pi Ratemultiplier Tau V Igrvar Igrbranchlens Clockrate"}),
+    [](const auto& test) { return test.param.name; });
 
 }  // namespace
 }  // namespace kestrel
