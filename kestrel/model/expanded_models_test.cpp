@@ -30,7 +30,7 @@ class ExpandedModelsTest : public KestrelTest, public testing::WithParamInterfac
     for (ModelParams& model : modelParams) model.nucModel = nucModel;
     testing::internal::CaptureStdout();
     const Status status = CheckExpandedModels();
-    const std::string text = testing::internal::GetCapturedStdout();
+    std::string text = testing::internal::GetCapturedStdout();
     EXPECT_EQ(status == NO_ERROR, text.empty()) << text;
     return text;
   }

@@ -308,8 +308,8 @@ bool SameBrlens(const Settings& a, const Settings& b) {
 }
 
 struct Rule {
-  bool (*applies)(const Settings&);
-  bool (*same)(const Settings&, const Settings&);
+  bool (*applies)(const Settings&) = nullptr;
+  bool (*same)(const Settings&, const Settings&) = nullptr;
   // Types whose parameters, where divisions have them, must be one for this one to be.
   unsigned follows = 0;
 };

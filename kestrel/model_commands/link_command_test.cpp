@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "kestrel/model_commands/division_lists.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
