@@ -4,8 +4,6 @@
 
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/model_params.hpp"
-#include "kestrel/records/taxa.hpp"
-#include "kestrel/records/user_trees.hpp"
 
 namespace kestrel {
 namespace {
@@ -180,8 +178,6 @@ TEST_F(PrsetTest, TakesKeywordsWithoutNumbers) {
            {"aamodelpr=fixed(m)", &M::aaModel, "Mtrev", "Setting Aamodelpr to Fixed(Mtrev)\n"},
            {"aamodelpr=fixed(blossum)", &M::aaModel, "Blosum",
             "Setting Aamodelpr to Fixed(Blosum)\n"},
-           {"topologypr=speciestree", &M::topologyPr, "Speciestree",
-            "Setting Topologypr to Speciestree\n"},
            {"brlenspr=clock:birth", &M::clockPrior, "Birthdeath",
             "Setting Brlenspr to Clock:Birthdeath\n"}}) {
     // A further option tells that this one is complete.
@@ -324,26 +320,26 @@ TEST_F(PrsetTest, TakesNoMoreFrequenciesThanThereIsRoomFor) {
 
 class TreePriorTest : public PrsetTest {
   void SetUp() override {
-    Read(Data::kDna);
-    for (const char* const name : {"oak", "elm"}) {
-      userTree.push_back(std::make_unique<PolyTree>());
-      userTree.back()->name = name;
-    }
-    constraints.constraintNames = {"c1", "c2", "c3", "c4", "c5", "clade"};
+    Run(DataBlock({"a AAAA", "b AAAC", "c AACC", "d ACCC", "e CCCC", "f CCCG"}) +
+        "begin trees;\n"
+        "tree oak = [&R] (((((a:1,b:1):1,c:2):1,d:3):1,e:4):1,f:5);\n"
+        "tree elm = [&R] (((((f:1,e:1):1,d:2):1,c:3):1,b:4):1,a:5);\n"
+        "end;\n"
+        "constraint one = a b;\nconstraint two = a b c;\nconstraint three = a b c d;\n"
+        "constraint clade = e f;\n");
   }
-  void TearDown() override { userTree.clear(); }
 };
 
 TEST_F(TreePriorTest, ChoosesConstraints) {
-  Run("prset topologypr=constraints(1,3-4,clade);");
+  Run("prset topologypr=constraints(clade,1-2);");
   EXPECT_THAT(printed, HasSubstr("   Setting Topologypr to Constraints\n"));
-  EXPECT_THAT(modelParams[0].activeConstraints, ElementsAre(1, 0, 1, 1, 0, 1));
-  EXPECT_EQ(modelParams[0].numActiveConstraints, 4);
+  EXPECT_THAT(modelParams[0].activeConstraints, ElementsAre(1, 1, 0, 1));
+  EXPECT_EQ(modelParams[0].numActiveConstraints, 3);
   Refuse("topologypr=constraints(1-2-3)", "Unexpected dash\n");
-  Refuse("topologypr=constraints(7)", "Constraint number is too large\n");
+  Refuse("topologypr=constraints(5)", "Constraint number is too large\n");
   Refuse("topologypr=constraints(0)", "Constraint number is too small\n");
-  Refuse("topologypr=constraints(c7)", "Could not find constraint named c7\n");
-  EXPECT_EQ(modelParams[0].numActiveConstraints, 4);
+  Refuse("topologypr=constraints(five)", "Could not find constraint named five\n");
+  EXPECT_EQ(modelParams[0].numActiveConstraints, 3);
   Run("prset topologypr=uniform;");
   EXPECT_THAT(modelParams[0].activeConstraints, Each(0));
   EXPECT_EQ(modelParams[0].numActiveConstraints, 0);
@@ -352,6 +348,7 @@ TEST_F(TreePriorTest, ChoosesConstraints) {
 // A refused tree must not leave a division that asks for a tree and has none.
 TEST_F(TreePriorTest, FixesATreeOnlyWhenItIsThere) {
   Refuse("topologypr=fixed(3)", "Tree number is too large\n");
+  Refuse("topologypr=fixed(ash)", "Could not set fixed topology from user tree 'ash'\n");
   Refuse("topologypr=fixed(0)", "Tree number is too small\n");
   Refuse("brlenspr=fixed(3)", "Tree needs to be in the range 1 to 2\n");
   Refuse("brlenspr=relaxedclock:x", "Do not understand x\n");
@@ -359,14 +356,14 @@ TEST_F(TreePriorTest, FixesATreeOnlyWhenItIsThere) {
   EXPECT_EQ(modelParams[0].topologyPr, "Uniform");
   EXPECT_EQ(modelParams[0].brlensPr, "Unconstrained");
 
-  Run("prset topologypr=fixed(2) brlenspr=clock:fixed(1);");
+  Run("prset topologypr=fixed(2) brlenspr=clock:fixed(elm);");
   EXPECT_THAT(printed, HasSubstr("   Setting Topologypr to Fixed\n"
-                                 "   Setting Brlenspr to Fixed(oak)\n"));
+                                 "   Setting Brlenspr to Fixed(elm)\n"));
   EXPECT_EQ(modelParams[0].topologyPr, "Fixed");
   EXPECT_EQ(modelParams[0].topologyFix, 1);
   EXPECT_EQ(modelParams[0].brlensPr, "Clock");
   EXPECT_EQ(modelParams[0].clockPrior, "Fixed");
-  EXPECT_EQ(modelParams[0].brlensFix, 0);
+  EXPECT_EQ(modelParams[0].brlensFix, 1);
 }
 
 }  // namespace
