@@ -37,14 +37,16 @@ BranchRange AllowedLengths(const Param& brlens) {
   return {std::max(min, kMinBranchLength), max};
 }
 
+void MultiplyLength(KesFlt& length, KesFlt lambda, const BranchRange& range, Try& attempt) {
+  const KesFlt former = length;
+  length = Multiply(former, lambda, range.min, range.max, attempt.seed);
+  attempt.lnProposalRatio += std::log(length / former);
+}
+
 void Move_BrLen(Try& attempt) {
   const std::span<TreeNode* const> branches = Branches(attempt.now.Edit(attempt.param));
   TreeNode& node = *branches[RandomIndex(static_cast<int>(branches.size()), attempt.seed)];
-  const BranchRange range = AllowedLengths(attempt.param);
-  const KesFlt length =
-      Multiply(node.length, attempt.tuning[0], range.min, range.max, attempt.seed);
-  attempt.lnProposalRatio = std::log(length / node.length);
-  node.length = length;
+  MultiplyLength(node.length, attempt.tuning[0], AllowedLengths(attempt.param), attempt);
 }
 
 void Move_TreeLen(Try& attempt) {

@@ -19,4 +19,7 @@ struct BranchRange {
 };
 BranchRange AllowedLengths(const Param& brlens);
 
+// Multiplies the length of one branch, and adds to the proposal ratio.
+void MultiplyLength(KesFlt& length, KesFlt lambda, const BranchRange& range, Try& attempt);
+
 }  // namespace kestrel

@@ -4,15 +4,13 @@
 #include <utility>
 
 #include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/moves/cut_branch.hpp"
 #include "kestrel/moves/node_choice.hpp"
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/links.hpp"
 
 namespace kestrel {
 namespace {
-
-// The lower end of a branch between two interior nodes.
-bool HasInnerBranch(const TreeNode* node) { return node->anc->anc != nullptr; }
 
 bool MayLoseItsClade(const TreeNode* node) { return HasInnerBranch(node) && !node->isLocked; }
 

@@ -549,18 +549,6 @@ void Move_ParsSPRClock(Try& /*attempt*/) { Stop("Move_ParsSPRClock"); }
 
 // moves/extending_spr.hpp
 
-void Move_ExtSPR(Try& /*attempt*/) { Stop("Move_ExtSPR"); }
-
-void Move_ExtTBR(Try& /*attempt*/) { Stop("Move_ExtTBR"); }
-
-void Move_ExtTBR1(Try& /*attempt*/) { Stop("Move_ExtTBR1"); }
-
-void Move_ExtTBR2(Try& /*attempt*/) { Stop("Move_ExtTBR2"); }
-
-void Move_ExtTBR3(Try& /*attempt*/) { Stop("Move_ExtTBR3"); }
-
-void Move_ExtTBR4(Try& /*attempt*/) { Stop("Move_ExtTBR4"); }
-
 // moves/gene_trees.hpp
 
 void Move_SpeciesTree(Try& /*attempt*/) { Stop("Move_SpeciesTree"); }

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <array>
+
+#include "kestrel/trees/tree_path.hpp"
+
+namespace kestrel {
+
+// The lower end of a branch between two interior nodes.
+inline bool HasInnerBranch(const TreeNode* node) { return node->anc->anc != nullptr; }
+
+// One end of a branch that is cut. Its node can slide along the branches on its side of the cut, in
+// two ways; what lies at the other end follows it.
+struct CutEnd {
+  TreeNode* node;
+  const TreeNode* otherEnd;
+
+  bool CanSlide(int way) const;
+  TreePath PathTo(int way) const;  // from the neighbour on the other side to the first one this way
+};
+
+// The inner branch above the node.
+std::array<CutEnd, 2> CutBranch(TreeNode& node);
+
+}  // namespace kestrel

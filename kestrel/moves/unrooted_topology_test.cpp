@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/moves/extending_spr.hpp"
+#include "kestrel/moves/nearest_neighbours.hpp"
+#include "kestrel/moves/testing/move_bench.hpp"
+
+// Proposals that rearrange unrooted trees beyond the nearest neighbours.
+namespace kestrel {
+namespace {
+
+struct ProposalCase {
+  std::string name;
+  MoveFunction function;
+};
+
+class UnrootedTopologyTest : public testing::TestWithParam<ProposalCase> {
+ protected:
+  static void UseProposal(MoveBench& bench) {
+    bench.Use(GetParam().function, PARAM_TOPOLOGY, {0.7, 1.0});
+    bench.Use(Move_BrLen, PARAM_BRLENS, {5.0});
+  }
+};
+
+KesFlt NumCherries(const ChainState& state) {
+  KesFlt count = 0.0;
+  for (const TreeNode* node : MoveBench::TreeOf(state).intDownPass) {
+    const bool isAtRoot = node->anc->anc == nullptr;
+    const int tips = (node->left->left == nullptr) + (node->right->left == nullptr) + isAtRoot;
+    count += tips == 2;
+  }
+  return count;
+}
+
+TEST_P(UnrootedTopologyTest, ReachesAllTopologiesEquallyOften) {
+  MoveBench bench(UnrootedTree("((1,2),(3,4),5)"));
+  UseProposal(bench);
+  bench.ExpectTopologies();
+  bench.Run(300'000);
+}
+
+// There is no place to go to.
+TEST_P(UnrootedTopologyTest, LeavesFourTaxaToOthers) {
+  MoveBench bench(UnrootedTree("((1,2),3,4)"));
+  UseProposal(bench);
+  bench.Use(Move_NNI, PARAM_TOPOLOGY);
+  bench.ExpectTopologies();
+  bench.Run(20'000);
+}
+
+TEST_P(UnrootedTopologyTest, SamplesThePriorOfLargerTrees) {
+  MoveBench bench(UnrootedTree("(((1,2),(3,4)),((5,(6,7)),(8,9)),10)"));
+  UseProposal(bench);
+  bench.ExpectBranchLengths();
+  bench.ExpectMean("cherries", NumCherries, 3.0);
+  bench.Run(200'000);
+}
+
+TEST_P(UnrootedTopologyTest, KeepsConstrainedClades) {
+  BenchModel model = UnrootedTree("(((1,2),3),(4,5),6)");
+  model.clades = {{{1, 2, 3}}};
+  MoveBench bench(model);
+  UseProposal(bench);
+  bench.ExpectTopologies();
+  bench.Run(300'000);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Proposals, UnrootedTopologyTest,
+    testing::Values(ProposalCase{"ExtSPR", Move_ExtSPR}, ProposalCase{"ExtTBR", Move_ExtTBR},
+                    ProposalCase{"ExtTBR1", Move_ExtTBR1}, ProposalCase{"ExtTBR2", Move_ExtTBR2},
+                    ProposalCase{"ExtTBR3", Move_ExtTBR3}, ProposalCase{"ExtTBR4", Move_ExtTBR4}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace kestrel
