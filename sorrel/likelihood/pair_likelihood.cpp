@@ -95,6 +95,8 @@ std::unique_ptr<Dist_Matrix> ML_Dist(const Compressed_Align& data, const Subst_M
   oneClass.gamma_rates = oneClass.gamma_probs = {1.0};
   std::unique_ptr<Dist_Matrix> matrix =
       model.alphabet == kAminoAcids ? JC69_Dist(data, model) : K80_dist(data, 2000.0);
+  matrix->P.clear();  // the start needed them
+  matrix->Q.clear();
   const std::vector<std::vector<int>> states = StatesOf(data, model.alphabet);
   std::vector<double> F(model.n_states * model.n_states);
   for (int i = 0; i < data.n_taxa; ++i) {

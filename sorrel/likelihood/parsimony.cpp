@@ -48,13 +48,13 @@ void Get_Step_Mat(Phylo_Tree& tree) {
   }
 }
 
-struct Set_Source {
+struct SetSource {
   const std::int32_t* ui;
   const std::int32_t* pars;
 };
 
 // The states that two subtrees share; where they share none, all of them and one change more.
-SIMD_CLONES void JoinSets(int patterns, const Set_Source& first, const Set_Source& second,
+SIMD_CLONES void JoinSets(int patterns, const SetSource& first, const SetSource& second,
                           std::int32_t* ui, std::int32_t* pars) {
   for (int s = 0; s < patterns; ++s) {
     const std::int32_t common = first.ui[s] & second.ui[s];
@@ -64,7 +64,7 @@ SIMD_CLONES void JoinSets(int patterns, const Set_Source& first, const Set_Sourc
   }
 }
 
-SIMD_CLONES void CountChanges(int patterns, const Set_Source& first, const Set_Source& second,
+SIMD_CLONES void CountChanges(int patterns, const SetSource& first, const SetSource& second,
                               std::int32_t* pars) {
   for (int s = 0; s < patterns; ++s) {
     const std::int32_t common = first.ui[s] & second.ui[s];
@@ -85,8 +85,7 @@ std::int32_t CheapestChange(const std::int32_t* step, const std::int32_t* costs,
   return cheapest;
 }
 
-int CheapestState(const Phylo_Tree& tree, const Edge_Side& left, const Edge_Side& rght,
-                  int pattern) {
+int CheapestState(const Phylo_Tree& tree, const EdgeSide& left, const EdgeSide& rght, int pattern) {
   const int n = tree.model->n_states;
   std::int32_t cheapest = kImpossible;
   for (int x = 0; x < n; ++x) {
@@ -99,7 +98,7 @@ int CheapestState(const Phylo_Tree& tree, const Edge_Side& left, const Edge_Side
 
 void InitTip(Phylo_Node& tip, const Phylo_Tree& tree) {
   const Subst_Model& model = *tree.model;
-  Edge_Side& side = tip.sides[0];
+  EdgeSide& side = tip.sides[0];
   side.ui.clear();
   for (const char character : tree.data->seqs[tip.num].state) {
     const int code = Assign_State_With_Ambiguity(character, model.alphabet);
@@ -127,7 +126,7 @@ void Make_Tree_4_Pars(Phylo_Tree& tree) {
       InitTip(node, tree);
       continue;
     }
-    for (Edge_Side& side : node.sides) {
+    for (EdgeSide& side : node.sides) {
       side.ui.assign(patterns, 0);
       side.pars.assign(patterns, 0);
       if (tree.model->optim.g_pars) side.step.assign(patterns * tree.model->n_states, 0);
@@ -137,9 +136,9 @@ void Make_Tree_4_Pars(Phylo_Tree& tree) {
 
 void Update_P_Pars(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
   const std::array<int, 2>& slots = d == b->left ? b->left_dirs : b->rght_dirs;
-  const Edge_Side& first = SideAt(*d->b[slots[0]], d->v[slots[0]]);
-  const Edge_Side& second = SideAt(*d->b[slots[1]], d->v[slots[1]]);
-  Edge_Side& side = SideAt(*b, d);
+  const EdgeSide& first = SideAt(*d->b[slots[0]], d->v[slots[0]]);
+  const EdgeSide& second = SideAt(*d->b[slots[1]], d->v[slots[1]]);
+  EdgeSide& side = SideAt(*b, d);
   if (!tree.model->optim.g_pars) {
     JoinSets(tree.n_patterns, {first.ui.data(), first.pars.data()},
              {second.ui.data(), second.pars.data()}, side.ui.data(), side.pars.data());
@@ -178,8 +177,8 @@ void Pre_Order_Pars(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
 }
 
 int Pars_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
-  const Edge_Side& left = LeftSide(*b);
-  const Edge_Side& rght = RghtSide(*b);
+  const EdgeSide& left = LeftSide(*b);
+  const EdgeSide& rght = RghtSide(*b);
   if (tree.model->optim.g_pars) {
     for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
       tree.site_pars[pattern] = CheapestState(tree, left, rght, pattern);

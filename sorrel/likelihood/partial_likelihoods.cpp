@@ -15,11 +15,11 @@ constexpr const char* kUnit = "lk";
 // Arranges the matrices for the passes over the sites.
 void TransposeMatrices(const Subst_Model& model, Phylo_Edge& b) {
   const int n = model.n_states;
-  b.pmat_columns.resize(b.pmat.size());
+  b.pmatColumns.resize(b.pmat.size());
   for (int c = 0; c < model.n_rate_classes; ++c) {
     const int block = c * n * n;
     for (int x = 0; x < n; ++x) {
-      for (int y = 0; y < n; ++y) b.pmat_columns[block + y * n + x] = b.pmat[block + x * n + y];
+      for (int y = 0; y < n; ++y) b.pmatColumns[block + y * n + x] = b.pmat[block + x * n + y];
     }
   }
 }
@@ -27,8 +27,8 @@ void TransposeMatrices(const Subst_Model& model, Phylo_Edge& b) {
 void SumMatricesByCode(const Subst_Model& model, Phylo_Edge& b) {
   const int n = model.n_states;
   const int codes = CountCodes(model.alphabet);
-  b.pmat_columns.assign(codes * model.n_rate_classes * n, 0.0);
-  double* column = b.pmat_columns.data();
+  b.pmatColumns.assign(codes * model.n_rate_classes * n, 0.0);
+  double* column = b.pmatColumns.data();
   for (int code = 0; code < codes; ++code) {
     const std::int32_t set = StatesOfCode(code, model.alphabet);
     for (int c = 0; c < model.n_rate_classes; ++c, column += n) {
@@ -41,14 +41,14 @@ void SumMatricesByCode(const Subst_Model& model, Phylo_Edge& b) {
 }
 
 // The subtree behind the node's slot, as the passes read it.
-Site_Source SourceBehind(const Phylo_Node& d, int slot) {
+SiteSource SourceBehind(const Phylo_Node& d, int slot) {
   const Phylo_Edge& edge = *d.b[slot];
   Phylo_Node* const child = d.v[slot];
   if (child->is_tip) {
-    return {child->tip_codes.data(), nullptr, nullptr, edge.pmat_columns.data()};
+    return {child->tipCodes.data(), nullptr, nullptr, edge.pmatColumns.data()};
   }
-  const Edge_Side& side = SideAt(edge, child);
-  return {nullptr, side.plk.data(), side.scale.data(), edge.pmat_columns.data()};
+  const EdgeSide& side = SideAt(edge, child);
+  return {nullptr, side.plk.data(), side.scale.data(), edge.pmatColumns.data()};
 }
 
 }  // namespace
@@ -62,18 +62,18 @@ void Make_Tree_4_Lk(Phylo_Tree& tree) {
   tree.log_site_lk.assign(PaddedCount(data.n_patterns), 0.0);
   tree.weights.assign(PaddedCount(data.n_patterns), 0.0);
   std::copy(data.wght.begin(), data.wght.end(), tree.weights.begin());
-  tree.edge_function = {};
+  tree.edgeFunction = {};
   for (Phylo_Node& node : tree.nodes) {
     if (node.is_tip) {
-      node.tip_codes.clear();
+      node.tipCodes.clear();
       for (const char character : data.seqs[node.num].state) {
-        node.tip_codes.push_back(
+        node.tipCodes.push_back(
             static_cast<std::uint8_t>(Assign_State_With_Ambiguity(character, model.alphabet)));
       }
       node.sides[0].stamp = NextStamp();
       continue;
     }
-    for (Edge_Side& side : node.sides) {
+    for (EdgeSide& side : node.sides) {
       side.plk.assign(vectorSize, 0.0);
       side.scale.assign(data.n_patterns, 0.0);
       side.stamp = 0;
@@ -86,7 +86,7 @@ void Update_PMat_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   const Subst_Model& model = *tree.model;
   b->len = std::clamp(b->len, kMinLength, kMaxLength);
   const double length = b->zero_len ? 0.0 : b->len;
-  if (b->pmat_len == length && b->pmat_model == model.revision) return;
+  if (b->pmatLength == length && b->pmatModel == model.revision) return;
   const std::size_t size = static_cast<std::size_t>(model.n_states) * model.n_states;
   b->pmat.resize(size * model.n_rate_classes);
   for (int c = 0; c < model.n_rate_classes; ++c) {
@@ -98,8 +98,8 @@ void Update_PMat_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   } else {
     TransposeMatrices(model, *b);
   }
-  b->pmat_len = length;
-  b->pmat_model = model.revision;
+  b->pmatLength = length;
+  b->pmatModel = model.revision;
 }
 
 void Update_P_Lk(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
@@ -108,16 +108,16 @@ void Update_P_Lk(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
     InternalError(kUnit, __LINE__);
   }
   const std::array<int, 2>& slots = d == b->left ? b->left_dirs : b->rght_dirs;
-  Side_Inputs inputs;
+  SideInputs inputs;
   for (int k = 0; k < 2; ++k) {
     Phylo_Edge* const edge = d->b[slots[k]];
     Update_PMat_At_Given_Edge(edge, tree);
     inputs.side[k] = SideAt(*edge, d->v[slots[k]]).stamp;
-    inputs.length[k] = edge->pmat_len;
+    inputs.length[k] = edge->pmatLength;
   }
   inputs.model = tree.model->revision;
 
-  Edge_Side& side = SideAt(*b, d);
+  EdgeSide& side = SideAt(*b, d);
   if (side.stamp != 0 && side.inputs == inputs) return;
   UpdateSites({tree.model->n_states, tree.n_patterns, tree.model->n_rate_classes},
               SourceBehind(*d, slots[0]), SourceBehind(*d, slots[1]), side.plk.data(),

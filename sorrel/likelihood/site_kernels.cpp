@@ -58,7 +58,7 @@ SIMD_INLINE Several<States, Count> Combine(const double* columns, const double* 
 
 template <int States>
 struct TipSource {
-  TipSource(const Site_Source& source, int classes)
+  TipSource(const SiteSource& source, int classes)
       : codes(source.codes), columns(source.columns), size(classes * States) {}
   template <int Count>
   SIMD_INLINE Several<States, Count> Terms(int pattern, int rateClass) const {
@@ -76,7 +76,7 @@ struct TipSource {
 
 template <int States>
 struct InnerSource {
-  InnerSource(const Site_Source& source, int classes)
+  InnerSource(const SiteSource& source, int classes)
       : plk(source.plk), scale(source.scale), columns(source.columns), size(classes * States) {}
   template <int Count>
   SIMD_INLINE Several<States, Count> Terms(int pattern, int rateClass) const {
@@ -125,7 +125,7 @@ SIMD_INLINE void UpdateSeveral(int classes, int pattern, const First& first, con
 }
 
 template <int States, class First, class Second>
-SIMD_INLINE void Update(const Site_Counts& counts, const First& first, const Second& second,
+SIMD_INLINE void Update(const SiteCounts& counts, const First& first, const Second& second,
                         double* plk, double* scale) {
   constexpr int kTogether = States == 4 ? 1 : 2;
   int pattern = 0;
@@ -138,8 +138,8 @@ SIMD_INLINE void Update(const Site_Counts& counts, const First& first, const Sec
 }
 
 template <int States>
-SIMD_INLINE void UpdateAny(const Site_Counts& counts, const Site_Source& first,
-                           const Site_Source& second, double* plk, double* scale) {
+SIMD_INLINE void UpdateAny(const SiteCounts& counts, const SiteSource& first,
+                           const SiteSource& second, double* plk, double* scale) {
   using Tip = TipSource<States>;
   using Inner = InnerSource<States>;
   const int classes = counts.classes;
@@ -154,18 +154,17 @@ SIMD_INLINE void UpdateAny(const Site_Counts& counts, const Site_Source& first,
   }
 }
 
-SIMD_CLONES void UpdateNucleotides(const Site_Counts& counts, const Site_Source& first,
-                                   const Site_Source& second, double* plk, double* scale) {
+SIMD_CLONES void UpdateNucleotides(const SiteCounts& counts, const SiteSource& first,
+                                   const SiteSource& second, double* plk, double* scale) {
   UpdateAny<4>(counts, first, second, plk, scale);
 }
-SIMD_CLONES void UpdateAminoAcids(const Site_Counts& counts, const Site_Source& first,
-                                  const Site_Source& second, double* plk, double* scale) {
+SIMD_CLONES void UpdateAminoAcids(const SiteCounts& counts, const SiteSource& first,
+                                  const SiteSource& second, double* plk, double* scale) {
   UpdateAny<20>(counts, first, second, plk, scale);
 }
 
 template <int States, int Count>
-SIMD_INLINE void FoldSeveral(int classes, int pattern, const Edge_Ends& ends,
-                             double* coefficients) {
+SIMD_INLINE void FoldSeveral(int classes, int pattern, const EdgeEnds& ends, double* coefficients) {
   const std::size_t size = static_cast<std::size_t>(classes) * States;
   for (int c = 0; c < classes; ++c) {
     const std::size_t block = pattern * size + c * States;
@@ -195,7 +194,7 @@ SIMD_INLINE void FoldSeveral(int classes, int pattern, const Edge_Ends& ends,
 }
 
 template <int States>
-SIMD_INLINE void Fold(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients) {
+SIMD_INLINE void Fold(const SiteCounts& counts, const EdgeEnds& ends, double* coefficients) {
   constexpr int kTogether = States == 4 ? 1 : 2;
   int pattern = 0;
   for (; pattern + kTogether <= counts.patterns; pattern += kTogether) {
@@ -206,11 +205,11 @@ SIMD_INLINE void Fold(const Site_Counts& counts, const Edge_Ends& ends, double* 
   }
 }
 
-SIMD_CLONES void FoldNucleotides(const Site_Counts& counts, const Edge_Ends& ends,
+SIMD_CLONES void FoldNucleotides(const SiteCounts& counts, const EdgeEnds& ends,
                                  double* coefficients) {
   Fold<4>(counts, ends, coefficients);
 }
-SIMD_CLONES void FoldAminoAcids(const Site_Counts& counts, const Edge_Ends& ends,
+SIMD_CLONES void FoldAminoAcids(const SiteCounts& counts, const EdgeEnds& ends,
                                 double* coefficients) {
   Fold<20>(counts, ends, coefficients);
 }
@@ -233,10 +232,10 @@ SIMD_INLINE void AddLanes(const Four& terms, double& sum) {
 }
 
 template <bool Slope>
-SIMD_INLINE Edge_Slope Evaluate(int count, std::size_t patterns, const Edge_Evaluation& evaluation,
-                                double* logs) {
+SIMD_INLINE EdgeSlope Evaluate(int count, std::size_t patterns, const EdgeEvaluation& evaluation,
+                               double* logs) {
   const Four floor(1e-300);
-  Edge_Slope sums;
+  EdgeSlope sums;
   for (std::size_t pattern = 0; pattern < patterns; pattern += 4) {
     const double* const coefficients = evaluation.coefficients + pattern * count;
     const bool mixed = evaluation.factor != nullptr;
@@ -264,35 +263,34 @@ SIMD_INLINE Edge_Slope Evaluate(int count, std::size_t patterns, const Edge_Eval
   return sums;
 }
 
-SIMD_CLONES double EvaluateLogs(int count, std::size_t patterns, const Edge_Evaluation& evaluation,
+SIMD_CLONES double EvaluateLogs(int count, std::size_t patterns, const EdgeEvaluation& evaluation,
                                 double* logs) {
   return Evaluate<false>(count, patterns, evaluation, logs).lnL;
 }
 SIMD_CLONES void EvaluateLogsAndSlope(int count, std::size_t patterns,
-                                      const Edge_Evaluation& evaluation, double* logs,
-                                      Edge_Slope& slope) {
+                                      const EdgeEvaluation& evaluation, double* logs,
+                                      EdgeSlope& slope) {
   slope = Evaluate<true>(count, patterns, evaluation, logs);
 }
 
 }  // namespace
 
-void UpdateSites(const Site_Counts& counts, const Site_Source& first, const Site_Source& second,
+void UpdateSites(const SiteCounts& counts, const SiteSource& first, const SiteSource& second,
                  double* plk, double* scale) {
   (counts.states == 4 ? UpdateNucleotides : UpdateAminoAcids)(counts, first, second, plk, scale);
 }
 
-void FoldSites(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients) {
+void FoldSites(const SiteCounts& counts, const EdgeEnds& ends, double* coefficients) {
   (counts.states == 4 ? FoldNucleotides : FoldAminoAcids)(counts, ends, coefficients);
 }
 
-double EvaluateSites(const Site_Counts& counts, const Edge_Evaluation& evaluation, double* logs) {
+double EvaluateSites(const SiteCounts& counts, const EdgeEvaluation& evaluation, double* logs) {
   return EvaluateLogs(counts.states * counts.classes, PaddedCount(counts.patterns), evaluation,
                       logs);
 }
 
-Edge_Slope EvaluateSlope(const Site_Counts& counts, const Edge_Evaluation& evaluation,
-                         double* logs) {
-  Edge_Slope slope;
+EdgeSlope EvaluateSlope(const SiteCounts& counts, const EdgeEvaluation& evaluation, double* logs) {
+  EdgeSlope slope;
   EvaluateLogsAndSlope(counts.states * counts.classes, PaddedCount(counts.patterns), evaluation,
                        logs, slope);
   return slope;

@@ -13,26 +13,26 @@ constexpr std::size_t PaddedCount(int patterns) {
   return (static_cast<std::size_t>(patterns) + 3) / 4 * 4;
 }
 
-struct Site_Counts {
+struct SiteCounts {
   int states;
   int patterns;
   int classes;
 };
 
 // The tips behind an edge: a tip has a code for each pattern, all others have vectors.
-struct Site_Source {
+struct SiteSource {
   const std::uint8_t* codes = nullptr;
   const double* plk = nullptr;
   const double* scale = nullptr;
-  const double* columns = nullptr;  // `pmat_columns` of the edge
+  const double* columns = nullptr;  // `pmatColumns` of the edge
 };
 
 // Computes the vectors of a node from the two subtrees behind it.
-void UpdateSites(const Site_Counts& counts, const Site_Source& first, const Site_Source& second,
+void UpdateSites(const SiteCounts& counts, const SiteSource& first, const SiteSource& second,
                  double* plk, double* scale);
 
 // What an edge function is made from.
-struct Edge_Ends {
+struct EdgeEnds {
   const double* left;          // vectors
   const double* rght;          // vectors, or null for a tip
   const std::uint8_t* codes;   // of the tip
@@ -41,10 +41,10 @@ struct Edge_Ends {
   const double* tipProducts;  // code, eigenvalue: sums of `eigenvectors` over the code's states
   const double* tipFreqs;     // code, state: the frequency where the code allows the state
 };
-void FoldSites(const Site_Counts& counts, const Edge_Ends& ends, double* coefficients);
+void FoldSites(const SiteCounts& counts, const EdgeEnds& ends, double* coefficients);
 
 // An edge function at one length.
-struct Edge_Evaluation {
+struct EdgeEvaluation {
   const double* coefficients;
   const double* growth;  // class, eigenvalue; then its first and its second derivative, if wanted
   const double* scale;
@@ -55,15 +55,14 @@ struct Edge_Evaluation {
 };
 
 // The log-likelihood as a function of a length, with its derivatives.
-struct Edge_Slope {
+struct EdgeSlope {
   double lnL = 0.0;
   double first = 0.0;
   double second = 0.0;
 };
 
 // Fill the log-likelihoods of the patterns and return their weighted sum.
-double EvaluateSites(const Site_Counts& counts, const Edge_Evaluation& evaluation, double* logs);
-Edge_Slope EvaluateSlope(const Site_Counts& counts, const Edge_Evaluation& evaluation,
-                         double* logs);
+double EvaluateSites(const SiteCounts& counts, const EdgeEvaluation& evaluation, double* logs);
+EdgeSlope EvaluateSlope(const SiteCounts& counts, const EdgeEvaluation& evaluation, double* logs);
 
 }  // namespace sorrel

@@ -69,7 +69,7 @@ void Print_Site_Lk(Phylo_Tree& tree, std::FILE* stream) {
     Sorrel_Fprintf(stream, "%s", TraceLine(tree).c_str());
     return;
   }
-  Fill_Site_Lk_Per_Class(tree);
+  FillSiteLkPerClass(tree);
   std::string table = Header(*tree.model);
   for (int site = 0; site < tree.data->init_len; ++site) table += SiteLine(tree, site);
   Sorrel_Fprintf(stream, "%s", table.c_str());

@@ -17,7 +17,7 @@ namespace {
 
 constexpr const char* kUnit = "lk";
 
-Site_Counts CountsOf(const Phylo_Tree& tree) {
+SiteCounts CountsOf(const Phylo_Tree& tree) {
   return {tree.model->n_states, tree.n_patterns, tree.model->n_rate_classes};
 }
 
@@ -46,12 +46,12 @@ std::vector<double> SumRowsByCode(const std::vector<double>& matrix, const Subst
   return sums;
 }
 
-void MakeCoefficients(const Phylo_Edge& b, const Phylo_Tree& tree, Edge_Function& function) {
+void MakeCoefficients(const Phylo_Edge& b, const Phylo_Tree& tree, EdgeFunction& function) {
   const Subst_Model& model = *tree.model;
   const int n = model.n_states;
   const std::vector<double> eigenvectors = WeightedEigenvectors(model);
-  Edge_Ends ends{LeftSide(b).plk.data(), nullptr, nullptr, eigenvectors.data(),
-                 model.freqs.data(),     nullptr, nullptr};
+  EdgeEnds ends{LeftSide(b).plk.data(), nullptr, nullptr, eigenvectors.data(),
+                model.freqs.data(),     nullptr, nullptr};
   std::vector<double> tipProducts;
   std::vector<double> tipFreqs;
   if (b.rght->is_tip) {
@@ -59,7 +59,7 @@ void MakeCoefficients(const Phylo_Edge& b, const Phylo_Tree& tree, Edge_Function
     for (int state = 0; state < n; ++state) diagonal[state * (n + 1)] = model.freqs[state];
     tipProducts = SumRowsByCode(eigenvectors, model);
     tipFreqs = SumRowsByCode(diagonal, model);
-    ends.codes = b.rght->tip_codes.data();
+    ends.codes = b.rght->tipCodes.data();
     ends.tipProducts = tipProducts.data();
     ends.tipFreqs = tipFreqs.data();
   } else {
@@ -70,7 +70,7 @@ void MakeCoefficients(const Phylo_Edge& b, const Phylo_Tree& tree, Edge_Function
 }
 
 // An invariant pattern gets the share of the invariable sites, which isn't scaled.
-void MakeScales(const Phylo_Edge& b, const Phylo_Tree& tree, Edge_Function& function) {
+void MakeScales(const Phylo_Edge& b, const Phylo_Tree& tree, EdgeFunction& function) {
   const std::size_t size = PaddedCount(tree.n_patterns);
   function.scale.assign(size, 0.0);
   const common::AlignedVector<double>& left = LeftSide(b).scale;
@@ -83,19 +83,19 @@ void MakeScales(const Phylo_Edge& b, const Phylo_Tree& tree, Edge_Function& func
   }
   if (!tree.model->invar) return;
   function.factor.assign(size, 1.0);
-  function.invariant_freq.assign(size, 0.0);
+  function.invariantFreqs.assign(size, 0.0);
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
     const int state = tree.data->invar[pattern];
     if (state < 0) continue;
-    function.invariant_freq[pattern] = tree.model->freqs[state];
+    function.invariantFreqs[pattern] = tree.model->freqs[state];
     function.factor[pattern] = std::exp(function.scale[pattern]);
     function.scale[pattern] = 0.0;
   }
 }
 
-const Edge_Function& FunctionOf(const Phylo_Edge& b, Phylo_Tree& tree) {
+const EdgeFunction& FunctionOf(const Phylo_Edge& b, Phylo_Tree& tree) {
   if (b.left->is_tip) InternalError(kUnit, __LINE__);
-  Edge_Function& function = tree.edge_function;
+  EdgeFunction& function = tree.edgeFunction;
   const std::array<std::uint64_t, 2> sides{LeftSide(b).stamp, RghtSide(b).stamp};
   if (function.sides != sides || function.model != tree.model->revision) {
     MakeCoefficients(b, tree, function);
@@ -114,9 +114,9 @@ struct Growth {
     values.resize(3 * count);
     for (int i = 0; i < count; ++i) {
       const double rate = model.gamma_rates[i / model.n_states];
-      const double slope = model.eigen.eigval[i % model.n_states] * rate;
+      const double slope = model.eigen.eigenvalues[i % model.n_states] * rate;
       const double length = b.zero_len ? 0.0 : LengthAtRate(b.len, rate);
-      const double change = std::expm1(model.eigen.eigval[i % model.n_states] * length);
+      const double change = std::expm1(model.eigen.eigenvalues[i % model.n_states] * length);
       values[i] = i % model.n_states == 0 ? 1.0 : change;
       values[count + i] = slope * (1.0 + change);
       values[2 * count + i] = slope * slope * (1.0 + change);
@@ -131,7 +131,7 @@ auto EvaluateEdge(Phylo_Edge* b, Phylo_Tree& tree, const Evaluate& evaluate) {
   const Subst_Model& model = *tree.model;
   ++tree.n_edge_lk_calls;
   b->len = std::clamp(b->len, kMinLength, kMaxLength);
-  const Edge_Function& function = FunctionOf(*b, tree);
+  const EdgeFunction& function = FunctionOf(*b, tree);
   Growth growth(*b, model);
   const double variable = model.invar ? 1.0 - model.pinvar : 1.0;
   const std::size_t count = growth.values.size() / 3;
@@ -140,9 +140,9 @@ auto EvaluateEdge(Phylo_Edge* b, Phylo_Tree& tree, const Evaluate& evaluate) {
   }
   return evaluate(
       CountsOf(tree),
-      Edge_Evaluation{function.coefficients.data(), growth.values.data(), function.scale.data(),
-                      model.invar ? function.factor.data() : nullptr,
-                      function.invariant_freq.data(), model.pinvar, tree.weights.data()},
+      EdgeEvaluation{function.coefficients.data(), growth.values.data(), function.scale.data(),
+                     model.invar ? function.factor.data() : nullptr, function.invariantFreqs.data(),
+                     model.pinvar, tree.weights.data()},
       tree.log_site_lk.data());
 }
 
@@ -158,8 +158,8 @@ double Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   return tree.c_lnL;
 }
 
-Edge_Slope Lk_Slope_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
-  const Edge_Slope slope = EvaluateEdge(b, tree, EvaluateSlope);
+EdgeSlope SlopeAtGivenEdge(Phylo_Edge* b, Phylo_Tree& tree) {
+  const EdgeSlope slope = EvaluateEdge(b, tree, EvaluateSlope);
   SetLikelihood(slope.lnL, tree);
   return slope;
 }
@@ -192,12 +192,12 @@ double Lk_Core(Phylo_Edge* b, int pattern, Phylo_Tree& tree) {
   return tree.log_site_lk[pattern];
 }
 
-void Fill_Site_Lk_Per_Class(Phylo_Tree& tree) {
+void FillSiteLkPerClass(Phylo_Tree& tree) {
   const Subst_Model& model = *tree.model;
   const Phylo_Edge& b = *tree.nodes[0].b[0];
   const int n = model.n_states;
   const std::vector<double> growth = Growth(b, model).values;
-  const Edge_Function& function = FunctionOf(b, tree);
+  const EdgeFunction& function = FunctionOf(b, tree);
   tree.site_lk_per_class.assign(model.n_rate_classes, std::vector<double>(tree.n_patterns));
   for (int c = 0; c < model.n_rate_classes; ++c) {
     for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {

@@ -15,7 +15,7 @@ double Return_Abs_Lk(Phylo_Tree& tree);
 double Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);
 
 // The same with the derivatives by the length of the edge.
-Edge_Slope Lk_Slope_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);
+EdgeSlope SlopeAtGivenEdge(Phylo_Edge* b, Phylo_Tree& tree);
 
 // Computes the sides at the edge first.
 double Update_Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);
@@ -24,7 +24,7 @@ double Update_Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);
 double Lk_Core(Phylo_Edge* b, int pattern, Phylo_Tree& tree);
 
 // Fills `site_lk_per_class` with logarithms for the tree as it was last evaluated by Lk.
-void Fill_Site_Lk_Per_Class(Phylo_Tree& tree);
+void FillSiteLkPerClass(Phylo_Tree& tree);
 
 // The log-likelihood when every pattern has a probability of its own, into `unconstrained_lnL`.
 void Unconstraint_Lk(Phylo_Tree& tree);

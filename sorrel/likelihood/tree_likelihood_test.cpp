@@ -107,7 +107,7 @@ TEST(TreeLikelihoodTest, SplitsIntoRateClasses) {
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 5, .sites = 30}), kGTR, 3);
   const auto tree = RandomTreeFor(analysis);
   Lk(*tree);
-  Fill_Site_Lk_Per_Class(*tree);
+  FillSiteLkPerClass(*tree);
   for (int pattern = 0; pattern < tree->n_patterns; ++pattern) {
     double sum = 0.0;
     for (int c = 0; c < 3; ++c) sum += std::exp(tree->site_lk_per_class[c][pattern]) / 3.0;

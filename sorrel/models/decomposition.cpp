@@ -14,7 +14,7 @@ namespace {
 // when the sum of pi(i) u(i)^2 is 1.
 void SetEigenvector(Eigen_Work& eigen, const std::vector<double>& pi, int k, double eigenvalue,
                     const std::vector<double>& u) {
-  eigen.eigval[k] = eigenvalue;
+  eigen.eigenvalues[k] = eigenvalue;
   eigen.eigval_re[k] = std::exp(eigenvalue);
   for (int i = 0; i < eigen.dim; ++i) {
     eigen.rvec_re[i * eigen.dim + k] = u[i];

@@ -135,8 +135,8 @@ void ReadRateFile(Subst_Model& model) {
   std::string name = Getstring_Stdin();
   const FileStream file = Openfile(name, kOpenToRead);
   Sorrel_Printf("\n");
-  model.rate_file.assign(420, 0.0);
-  const std::span<double> numbers(model.rate_file);
+  model.rateFile.assign(420, 0.0);
+  const std::span<double> numbers(model.rateFile);
   Read_Qmat(numbers.first(400), numbers.last(20), file.get());
 }
 
@@ -144,9 +144,9 @@ void InitAminoAcids(const Compressed_Align& data, Subst_Model& model) {
   std::vector<double> pi(20);
   model.qmat.assign(400, 0.0);
   if (model.model_code == kRateFile) {
-    if (model.rate_file.empty()) ReadRateFile(model);
-    std::copy_n(model.rate_file.begin(), 400, model.qmat.begin());
-    std::copy_n(model.rate_file.begin() + 400, 20, pi.begin());
+    if (model.rateFile.empty()) ReadRateFile(model);
+    std::copy_n(model.rateFile.begin(), 400, model.qmat.begin());
+    std::copy_n(model.rateFile.begin() + 400, 20, pi.begin());
   } else {
     Init_Qmat(model.model_code, model.qmat, pi);
   }

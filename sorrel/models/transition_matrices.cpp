@@ -13,7 +13,7 @@ namespace {
 template <int States>
 SIMD_INLINE void SpectralMatrix(double l, const Eigen_Work& eigen, double* matrix) {
   std::array<double, States> growth{};
-  for (int k = 0; k < States; ++k) growth[k] = std::expm1(eigen.eigval[k] * l);
+  for (int k = 0; k < States; ++k) growth[k] = std::expm1(eigen.eigenvalues[k] * l);
   for (int i = 0; i < States; ++i) {
     std::array<double, States> row{};
     for (int k = 0; k < States; ++k) {

@@ -108,10 +108,10 @@ struct Optim_Settings {
 // The rate matrix Q of a model as Q = U diag(lambda) U^-1, row by row.
 struct Eigen_Work {
   int dim = 0;
-  std::vector<double> eigval;     // lambda, the largest (0) first
-  std::vector<double> eigval_re;  // exp(lambda)
-  std::vector<double> rvec_re;    // U
-  std::vector<double> lvec;       // U^-1
+  std::vector<double> eigenvalues;  // lambda, the largest (0) first
+  std::vector<double> eigval_re;    // exp(lambda)
+  std::vector<double> rvec_re;      // U
+  std::vector<double> lvec;         // U^-1
 };
 
 // Hidden rate classes that a lineage can switch between.
@@ -168,7 +168,7 @@ struct Subst_Model {
   double mean_rate = 0.0;
   std::array<double, 4> user_freqs{-1.0, -1.0, -1.0, -1.0};
   std::vector<double> qmat;
-  std::vector<double> rate_file;  // exchangeabilities and frequencies that the user gave
+  std::vector<double> rateFile;  // exchangeabilities and frequencies that the user gave
 
   int n_br_rate_classes = 0;
   double br_rate_shape = 0.1;

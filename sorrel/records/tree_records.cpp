@@ -2,7 +2,7 @@
 
 namespace sorrel {
 
-int Dir_Table::Slot(int from, int to) const {
+int DirTable::Slot(int from, int to) const {
   int rest = 0;  // the slot that everything else lies behind
   for (int slot = 2; slot >= 0; --slot) {
     const Range& range = behind_[from][slot];

@@ -16,23 +16,23 @@ namespace sorrel {
 struct Phylo_Edge;
 struct Phylo_Node;
 
-// What the vectors of an Edge_Side were computed from: the two sides behind it and the edges to
+// What the vectors of an EdgeSide were computed from: the two sides behind it and the edges to
 // them. Equal inputs give equal digits, so nothing is computed twice.
-struct Side_Inputs {
+struct SideInputs {
   std::array<std::uint64_t, 2> side{};  // stamps
   std::array<double, 2> length{};
   std::uint64_t model = 0;  // revision
-  bool operator==(const Side_Inputs& other) const = default;
+  bool operator==(const SideInputs& other) const = default;
 };
 
 // What the tips on one side of an edge say about the node at that side, by pattern.
-struct Edge_Side {
+struct EdgeSide {
   // Probability of those tips for each rate class and state, divided by exp(scale). Internal nodes
   // only.
   common::AlignedVector<double> plk;
   common::AlignedVector<double> scale;
   std::uint64_t stamp = 0;  // names the content of `plk`; 0: never computed
-  Side_Inputs inputs;
+  SideInputs inputs;
 
   std::vector<std::int32_t> ui;    // states that parsimony allows, one bit each
   std::vector<std::int32_t> pars;  // changes among those tips
@@ -48,8 +48,8 @@ struct Phylo_Node {
   std::array<Phylo_Edge*, 3> b{};
   std::array<double, 3> nbr_len{};  // lengths to the neighbours as read or built
   // The node's own side of the edge in each slot: the tips that are not reached through it.
-  std::array<Edge_Side, 3> sides;
-  std::vector<std::uint8_t> tip_codes;  // character of a tip by pattern, as a state code
+  std::array<EdgeSide, 3> sides;
+  std::vector<std::uint8_t> tipCodes;  // character of a tip by pattern, as a state code
 
   Phylo_Node* anc = nullptr;  // neighbour towards a chosen start
   double dist_to_root = 0.0;
@@ -88,9 +88,9 @@ struct Phylo_Edge {
   common::AlignedVector<double> pmat;  // a matrix for each rate class
   // The same as the passes over the sites read it: transposed, or for a tip by state code, with the
   // sum over the states that the code stands for.
-  common::AlignedVector<double> pmat_columns;
-  double pmat_len = -1.0;  // what they were computed for
-  std::uint64_t pmat_model = 0;
+  common::AlignedVector<double> pmatColumns;
+  double pmatLength = -1.0;  // what they were computed for
+  std::uint64_t pmatModel = 0;
 
   Nni_Record nni;
   int bip_score = 0;  // replicates that have this edge
@@ -106,7 +106,7 @@ struct Phylo_Edge {
 
 // Where each node lies, seen from any other. It describes the tree as it was when the table was
 // filled.
-class Dir_Table {
+class DirTable {
  public:
   // The slot of node `from` that leads to node `to`; 0 for a tip.
   int Slot(int from, int to) const;
@@ -140,12 +140,12 @@ struct Spr_Candidate {
 // The likelihood of every pattern as a function of the length of one edge: a sum over rate classes
 // and eigenvalues lambda of a coefficient times exp(lambda * rate * length) - 1, where the first
 // coefficient of a class stands for itself.
-struct Edge_Function {
+struct EdgeFunction {
   common::AlignedVector<double> coefficients;  // pattern, class, eigenvalue
   common::AlignedVector<double> scale;         // logarithm to add to that of the sum
   // With invariable sites: what the sum is multiplied with before their share is added to it.
   common::AlignedVector<double> factor;
-  common::AlignedVector<double> invariant_freq;  // 0 for a variable pattern
+  common::AlignedVector<double> invariantFreqs;  // 0 for a variable pattern
   std::array<std::uint64_t, 2> sides{};          // stamps of what it was made from
   std::uint64_t model = 0;
 };
@@ -182,7 +182,7 @@ struct Phylo_Tree {
   bool print_labels = true;
   bool both_sides = false;  // passes make both sides of every edge valid
   int next_edge_num = 0;
-  Dir_Table dir_table;
+  DirTable dir_table;
   bool topo_locked = false;  // supports have been computed for this topology
 
   double c_lnL = kUnsetLnL;
@@ -194,8 +194,8 @@ struct Phylo_Tree {
   // By pattern. The two have a few unused elements at the end.
   common::AlignedVector<double> log_site_lk;
   common::AlignedVector<double> weights;
-  Edge_Function edge_function;  // of the edge that was evaluated last
-  // By rate class and pattern, without the class's probability; Fill_Site_Lk_Per_Class computes it.
+  EdgeFunction edgeFunction;  // of the edge that was evaluated last
+  // By rate class and pattern, without the class's probability; FillSiteLkPerClass computes it.
   std::vector<std::vector<double>> site_lk_per_class;
   std::array<std::vector<double>, 3> nni_site_lk;  // by site, for the three arrangements at an edge
   std::vector<std::int32_t> site_pars;
@@ -211,7 +211,7 @@ struct Phylo_Tree {
   int curr_path_depth = 0;
   std::vector<std::unique_ptr<Spr_Candidate>> spr_list;  // the last one is scratch
   int spr_list_size = 0;
-  std::vector<Edge_Side> spare_sides;  // see Side_Saver
+  std::vector<EdgeSide> spareSides;  // see SideSaver
 
   std::time_t t_beg = 0;
   std::time_t t_current = 0;
@@ -224,11 +224,11 @@ struct Phylo_Tree {
 };
 
 // The side of `edge` at its end `node`.
-inline Edge_Side& SideAt(const Phylo_Edge& edge, Phylo_Node* node) {
+inline EdgeSide& SideAt(const Phylo_Edge& edge, Phylo_Node* node) {
   return node->sides[node == edge.left ? edge.dir_at_left : edge.dir_at_rght];
 }
-inline Edge_Side& LeftSide(const Phylo_Edge& edge) { return edge.left->sides[edge.dir_at_left]; }
-inline Edge_Side& RghtSide(const Phylo_Edge& edge) { return edge.rght->sides[edge.dir_at_rght]; }
+inline EdgeSide& LeftSide(const Phylo_Edge& edge) { return edge.left->sides[edge.dir_at_left]; }
+inline EdgeSide& RghtSide(const Phylo_Edge& edge) { return edge.rght->sides[edge.dir_at_rght]; }
 
 // The other end of `edge`.
 inline Phylo_Node* Across(const Phylo_Edge& edge, const Phylo_Node* node) {

@@ -29,9 +29,9 @@
 namespace sorrel {
 namespace {
 
-class Analysis_Run {
+class AnalysisRun {
  public:
-  explicit Analysis_Run(Run_Options& options)
+  explicit AnalysisRun(Run_Options& options)
       : options_(options), model_(*options.model), optim_(options.model->optim) {}
 
   void Run() {
@@ -53,7 +53,7 @@ class Analysis_Run {
 
  private:
   // The most likely tree of a data set, with the model that it was found with.
-  struct Best_Tree {
+  struct BestTree {
     std::string text;
     double lnL;
     std::unique_ptr<Subst_Model> model;
@@ -131,7 +131,7 @@ class Analysis_Run {
     if (!std::exchange(memoryChecked_, true)) Check_Memory_Amount(*tree);
     if (tree->has_branch_lengths && optim_.opt_bl && !optim_.rand_start) TryDistanceLengths(*tree);
     if (options_.start_tree == kStartParsimony) Spr_Pars(*tree);
-    Sorrel_Printf("\n. %s", Write_Tree_Over_All_Sites(*tree).c_str());
+    Sorrel_Printf("\n. %s", WriteTreeOverAllSites(*tree).c_str());
     ImproveTree(*tree);
     FinishStart(*tree, set, number);
   }
@@ -146,7 +146,7 @@ class Analysis_Run {
     Get_Tree_Size(tree);
     if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.get(), tree);
     if (!best_ || tree.c_lnL > best_->lnL) {
-      best_ = Best_Tree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
+      best_ = BestTree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
     }
     Print_Fp_Out(options_.fp_stats.get(), tree.t_beg, std::time(nullptr), tree, set + 1, number);
   }
@@ -192,13 +192,13 @@ class Analysis_Run {
   Optim_Settings& optim_;
   std::vector<std::vector<std::string>> userTips_;
   std::unique_ptr<Compressed_Align> data_;
-  std::optional<Best_Tree> best_;
+  std::optional<BestTree> best_;
   std::time_t startTime_ = std::time(nullptr);
   bool memoryChecked_ = false;
 };
 
 }  // namespace
 
-void AnalyseDataSets(Run_Options& options) { Analysis_Run(options).Run(); }
+void AnalyseDataSets(Run_Options& options) { AnalysisRun(options).Run(); }
 
 }  // namespace sorrel

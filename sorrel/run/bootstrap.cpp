@@ -79,7 +79,7 @@ void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, int replicate)
   ImproveTree(*bootTree);
   Compare_Bip(tree, *bootTree);
   if (!options.print_boot_trees) return;
-  Sorrel_Fprintf(options.fp_boot_trees.get(), "%s\n", Write_Tree_Over_All_Sites(*bootTree).c_str());
+  Sorrel_Fprintf(options.fp_boot_trees.get(), "%s\n", WriteTreeOverAllSites(*bootTree).c_str());
   Print_Fp_Out_Lines(options.fp_boot_stats.get(), *bootTree, replicate);
 }
 
@@ -131,14 +131,14 @@ std::string Bootstrap_From_String(const std::string& newick, Compressed_Align& d
                                   Subst_Model& model, Run_Options& options) {
   const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
   Bootstrap(*tree);
-  return Write_Tree_Over_All_Sites(*tree);
+  return WriteTreeOverAllSites(*tree);
 }
 
 std::string aLRT_From_String(const std::string& newick, Compressed_Align& data, Subst_Model& model,
                              Run_Options& options) {
   const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
   aLRT(*tree);
-  return Write_Tree_Over_All_Sites(*tree);
+  return WriteTreeOverAllSites(*tree);
 }
 
 }  // namespace sorrel

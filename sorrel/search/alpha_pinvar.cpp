@@ -61,7 +61,7 @@ class Ridge {
 
  private:
   Phylo_Tree& tree_;
-  Pinvar_Setter setPinvar_;
+  PinvarSetter setPinvar_;
   double slope_;
   double intercept_;
   Point best_;

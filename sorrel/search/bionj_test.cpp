@@ -43,16 +43,16 @@ class BionjTest : public testing::TestWithParam<int> {
     }
   }
   // Lengths by the tips that an edge splits off.
-  std::map<Tip_Set, double> Lengths(const Phylo_Tree& of) const {
+  std::map<TipSet, double> Lengths(const Phylo_Tree& of) const {
     std::vector<int> tips;
     for (int i = 0; i < GetParam(); ++i) tips.push_back(i);
-    std::map<Tip_Set, double> lengths;
-    const std::vector<Tip_Set> sets = Get_Bip(of, tips);
+    std::map<TipSet, double> lengths;
+    const std::vector<TipSet> sets = Get_Bip(of, tips);
     for (const Phylo_Edge& edge : of.edges) lengths[sets[edge.num]] = edge.len;
     return lengths;
   }
   void ExpectOriginal(const Phylo_Tree& result) const {
-    const std::map<Tip_Set, double> expected = Lengths(*tree);
+    const std::map<TipSet, double> expected = Lengths(*tree);
     for (const auto& [tips, length] : Lengths(result)) {
       ASSERT_TRUE(expected.contains(tips));
       EXPECT_NEAR(length, expected.at(tips), 1e-9);

@@ -12,7 +12,7 @@ namespace {
 
 // Where the log-likelihood has its maximum if it goes on as it does at this length: like
 // a log(t) - b t, or like a parabola where the length hardly matters yet.
-double PredictedOptimum(double length, const Edge_Slope& slope) {
+double PredictedOptimum(double length, const EdgeSlope& slope) {
   constexpr double kFactor = 5.0;  // where the curve bends the wrong way
   constexpr double kShort = 0.01;
   const double bend = slope.second * length + slope.first;
@@ -35,7 +35,7 @@ double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edg
   Bound lower{std::max(std::min(ax, cx), kMinLength)};
   Bound upper{std::min(std::max(ax, cx), kMaxLength)};
   edge->len = std::clamp(std::abs(bx), lower.length, upper.length);
-  Edge_Slope slope = Lk_Slope_At_Given_Edge(edge, tree);
+  EdgeSlope slope = SlopeAtGivenEdge(edge, tree);
   const double start = slope.lnL;
   double best = edge->len;
   double bestLnL = start;
@@ -49,7 +49,7 @@ double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edg
     const bool known =
         (next == lower.length && lower.tried) || (next == upper.length && upper.tried);
     edge->len = known ? std::sqrt(lower.length * upper.length) : next;
-    slope = Lk_Slope_At_Given_Edge(edge, tree);
+    slope = SlopeAtGivenEdge(edge, tree);
     if (slope.lnL > bestLnL) {
       best = edge->len;
       bestLnL = slope.lnL;

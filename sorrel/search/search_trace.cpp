@@ -10,7 +10,7 @@ void WriteTrace(Phylo_Tree& tree, bool sites) {
   Run_Options& options = *tree.options;
   if (!options.print_trace) return;
   Sorrel_Fprintf(options.fp_trace.get(), "[%f]%s\n", tree.c_lnL,
-                 Write_Tree_Over_All_Sites(tree).c_str());
+                 WriteTreeOverAllSites(tree).c_str());
   if (options.print_site_lnl && sites) Print_Site_Lk(tree, options.fp_lk.get());
 }
 

@@ -4,11 +4,11 @@
 
 namespace sorrel {
 
-void Side_Saver::Save(Edge_Side& side) {
-  Edge_Side spare;
-  if (!tree_.spare_sides.empty()) {
-    spare = std::move(tree_.spare_sides.back());
-    tree_.spare_sides.pop_back();
+void SideSaver::Save(EdgeSide& side) {
+  EdgeSide spare;
+  if (!tree_.spareSides.empty()) {
+    spare = std::move(tree_.spareSides.back());
+    tree_.spareSides.pop_back();
   }
   spare.plk.resize(side.plk.size());
   spare.scale.resize(side.scale.size());
@@ -18,10 +18,10 @@ void Side_Saver::Save(Edge_Side& side) {
   saved_.push_back({&side, std::exchange(side, std::move(spare))});
 }
 
-void Side_Saver::Restore() {
+void SideSaver::Restore() {
   while (!saved_.empty()) {
     Saved& last = saved_.back();
-    tree_.spare_sides.push_back(std::exchange(*last.place, std::move(last.own)));
+    tree_.spareSides.push_back(std::exchange(*last.place, std::move(last.own)));
     saved_.pop_back();
   }
 }

@@ -8,20 +8,20 @@ namespace sorrel {
 
 // Lends an edge's side other vectors while a rearrangement is tried, and puts its own ones back at
 // the end. So nothing has to be computed again when the tree is as before.
-class Side_Saver {
+class SideSaver {
  public:
-  explicit Side_Saver(Phylo_Tree& tree) : tree_(tree) {}
-  Side_Saver(const Side_Saver&) = delete;
-  Side_Saver& operator=(const Side_Saver&) = delete;
-  ~Side_Saver() { Restore(); }
+  explicit SideSaver(Phylo_Tree& tree) : tree_(tree) {}
+  SideSaver(const SideSaver&) = delete;
+  SideSaver& operator=(const SideSaver&) = delete;
+  ~SideSaver() { Restore(); }
 
-  void Save(Edge_Side& side);
+  void Save(EdgeSide& side);
   void Restore();
 
  private:
   struct Saved {
-    Edge_Side* place = nullptr;
-    Edge_Side own;
+    EdgeSide* place = nullptr;
+    EdgeSide own;
   };
   Phylo_Tree& tree_;
   std::vector<Saved> saved_;

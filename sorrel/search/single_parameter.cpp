@@ -55,14 +55,14 @@ void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double l
   OptimiseValue(tree, parameter, lower, upper, tol, [&](double value) { parameter = value; });
 }
 
-Pinvar_Setter::Pinvar_Setter(Phylo_Tree& tree) : tree_(tree) {
+PinvarSetter::PinvarSetter(Phylo_Tree& tree) : tree_(tree) {
   if (tree.model->optim.opt_bl) return;
   for (const Phylo_Edge& edge : tree.edges) {
     lengths_.push_back(edge.len * (1.0 - tree.model->pinvar));
   }
 }
 
-void Pinvar_Setter::operator()(double pinvar) const {
+void PinvarSetter::operator()(double pinvar) const {
   tree_.model->pinvar = pinvar;
   for (std::size_t i = 0; i < lengths_.size(); ++i) {
     tree_.edges[i].len = lengths_[i] / (1.0 - pinvar);
@@ -71,7 +71,7 @@ void Pinvar_Setter::operator()(double pinvar) const {
 
 void OptimisePinvar(Phylo_Tree& tree) {
   OptimiseValue(tree, tree.model->pinvar, 1e-4, kMaxPinvar, tree.model->optim.min_diff_lk_global,
-                Pinvar_Setter(tree));
+                PinvarSetter(tree));
 }
 
 }  // namespace sorrel

@@ -19,9 +19,9 @@ void Optimize_Single_Param_Generic(Phylo_Tree& tree, double& parameter, double l
 void OptimisePinvar(Phylo_Tree& tree);
 
 // Changes that proportion. Lengths that aren't optimised stay the same over all sites.
-class Pinvar_Setter {
+class PinvarSetter {
  public:
-  explicit Pinvar_Setter(Phylo_Tree& tree);
+  explicit PinvarSetter(Phylo_Tree& tree);
   void operator()(double pinvar) const;
 
  private:

@@ -29,9 +29,9 @@ void Include_One_Spr_To_List_Of_Spr(const Spr_Candidate& candidate, Phylo_Tree& 
 }
 
 // Walks through a tree from which a subtree has been taken, and tries the subtree on every edge.
-class Regraft_Walk {
+class RegraftWalk {
  public:
-  Regraft_Walk(Phylo_Edge* subtreeEdge, Phylo_Node* link, Phylo_Edge* residual, Phylo_Tree& tree)
+  RegraftWalk(Phylo_Edge* subtreeEdge, Phylo_Node* link, Phylo_Edge* residual, Phylo_Tree& tree)
       : tree_(tree),
         optim_(tree.model->optim),
         subtreeEdge_(subtreeEdge),
@@ -53,7 +53,7 @@ class Regraft_Walk {
       Phylo_Edge* const edge = d->b[slot];
       Phylo_Node* const next = d->v[slot];
       // This side still has the subtree behind it.
-      Side_Saver saver(tree_);
+      SideSaver saver(tree_);
       saver.Save(d->sides[slot]);
       Update(edge, d);
       path_.push_back(next);
@@ -142,17 +142,17 @@ void Test_All_Spr_Targets(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree) 
   if (Across(*others[0], link)->is_tip && Across(*others[1], link)->is_tip) return;
   const double lnL = tree.c_lnL;
   const std::array<double, 2> lengths{others[0]->len, others[1]->len};
-  Side_Saver saver(tree);
-  for (Edge_Side& side : link->sides) saver.Save(side);
+  SideSaver saver(tree);
+  for (EdgeSide& side : link->sides) saver.Save(side);
 
   const std::array<Phylo_Node*, 3> neighbours = link->v;
   const Pruned pruned = Prune_Subtree(link, root);
   Phylo_Edge* const joined = pruned.target;
   if (tree.model->optim.spr_lnL) OptimiseLength(joined, tree);
-  Regraft_Walk walk(edge, link, pruned.residual, tree);
+  RegraftWalk walk(edge, link, pruned.residual, tree);
   walk.Start(joined->rght, joined->left);
   walk.Start(joined->left, joined->rght);
-  Graft_Back(pruned, link, neighbours);
+  GraftBack(pruned, link, neighbours);
   for (int i = 0; i < 2; ++i) others[i]->len = lengths[i];
   tree.c_lnL = lnL;
 }

@@ -66,8 +66,8 @@ void ScoreLocally(Spr_Candidate& move, double& joined, double best, Phylo_Tree& 
   const double before = tree.c_lnL;
   const std::vector<double> lengths = BranchLengths(tree);
   const std::array<Phylo_Node*, 3> neighbours = move.prune_node->v;
-  Side_Saver saver(tree);
-  for (Edge_Side& side : move.prune_node->sides) saver.Save(side);
+  SideSaver saver(tree);
+  for (EdgeSide& side : move.prune_node->sides) saver.Save(side);
 
   const Pruned pruned = Prune_Subtree(move.prune_node, move.subtree_root);
   if (joined < 0.0) {
@@ -88,7 +88,7 @@ void ScoreLocally(Spr_Candidate& move, double& joined, double best, Phylo_Tree& 
   KeepLengths(move);
 
   Prune_Subtree(move.prune_node, move.subtree_root);
-  Graft_Back(pruned, move.prune_node, neighbours);
+  GraftBack(pruned, move.prune_node, neighbours);
   Restore_Br_Len(lengths, tree);
   tree.c_lnL = before;
 }

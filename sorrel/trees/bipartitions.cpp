@@ -9,9 +9,9 @@
 namespace sorrel {
 namespace {
 
-Tip_Set CollectTips(const Phylo_Node* a, const Phylo_Node* d, const Phylo_Edge* edge,
-                    const std::vector<int>& tips, std::vector<Tip_Set>& sets) {
-  Tip_Set set = sets[edge->num];
+TipSet CollectTips(const Phylo_Node* a, const Phylo_Node* d, const Phylo_Edge* edge,
+                   const std::vector<int>& tips, std::vector<TipSet>& sets) {
+  TipSet set = sets[edge->num];
   if (d->is_tip) {
     if (tips[d->num] >= 0) set.Add(tips[d->num]);
   } else {
@@ -25,19 +25,19 @@ Tip_Set CollectTips(const Phylo_Node* a, const Phylo_Node* d, const Phylo_Edge* 
 
 }  // namespace
 
-int Tip_Set::Count() const {
+int TipSet::Count() const {
   int count = 0;
   for (const std::uint64_t word : words_) count += std::popcount(word);
   return count;
 }
 
-Tip_Set& Tip_Set::operator|=(const Tip_Set& other) {
+TipSet& TipSet::operator|=(const TipSet& other) {
   for (std::size_t i = 0; i < words_.size(); ++i) words_[i] |= other.words_[i];
   return *this;
 }
 
-std::vector<Tip_Set> Get_Bip(const Phylo_Tree& tree, const std::vector<int>& tips) {
-  std::vector<Tip_Set> sets(tree.edges.size(), Tip_Set(*std::ranges::max_element(tips) + 1));
+std::vector<TipSet> Get_Bip(const Phylo_Tree& tree, const std::vector<int>& tips) {
+  std::vector<TipSet> sets(tree.edges.size(), TipSet(*std::ranges::max_element(tips) + 1));
   const auto start = std::ranges::find(tips, 0) - tips.begin();
   const Phylo_Node& tip = tree.nodes[start];
   CollectTips(&tip, tip.v[0], tip.b[0], tips, sets);
@@ -61,18 +61,18 @@ int Compare_Bip(Phylo_Tree& tree1, Phylo_Tree& tree2, double min_len) {
     }
     return Get_Bip(tree, bitsOfTips);
   };
-  const auto counts = [&](const Phylo_Edge& edge, const Tip_Set& set) {
+  const auto counts = [&](const Phylo_Edge& edge, const TipSet& set) {
     return edge.len > min_len && set.Count() > 1 && set.Count() < tips - 1;
   };
-  const std::vector<Tip_Set> sets1 = collect(tree1);
-  const std::vector<Tip_Set> sets2 = collect(tree2);
-  std::map<Tip_Set, Phylo_Edge*> edges2;
+  const std::vector<TipSet> sets1 = collect(tree1);
+  const std::vector<TipSet> sets2 = collect(tree2);
+  std::map<TipSet, Phylo_Edge*> edges2;
   for (Phylo_Edge& edge : tree2.edges) {
     if (counts(edge, sets2[edge.num])) edges2.emplace(sets2[edge.num], &edge);
   }
   int shared = 0;
   for (Phylo_Edge& edge : tree1.edges) {
-    const Tip_Set& set = sets1[edge.num];
+    const TipSet& set = sets1[edge.num];
     const auto match = counts(edge, set) ? edges2.find(set) : edges2.end();
     if (match == edges2.end()) continue;
     ++edge.bip_score;

@@ -19,7 +19,7 @@ int NumberNodes(const Phylo_Node* a, const Phylo_Node* d, int next, std::vector<
 }  // namespace
 
 void Fill_Dir_Table(Phylo_Tree& tree) {
-  Dir_Table& table = tree.dir_table;
+  DirTable& table = tree.dir_table;
   const std::size_t nodes = tree.nodes.size();
   std::vector<std::array<int, 3>> last(nodes, {-1, -1, -1});
   table.position_.assign(nodes, 0);

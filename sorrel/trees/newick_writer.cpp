@@ -58,7 +58,7 @@ std::string Write_Tree(Phylo_Tree& tree) {
   return text + ';';
 }
 
-std::string Write_Tree_Over_All_Sites(Phylo_Tree& tree) {
+std::string WriteTreeOverAllSites(Phylo_Tree& tree) {
   const std::vector<double> lengths = BranchLengths(tree);
   Br_Len_Involving_Invar(tree);
   std::string text = Write_Tree(tree);

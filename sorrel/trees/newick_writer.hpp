@@ -11,7 +11,7 @@ namespace sorrel {
 std::string Write_Tree(Phylo_Tree& tree);
 
 // The same with lengths over all sites, for a tree that is held without the invariable ones.
-std::string Write_Tree_Over_All_Sites(Phylo_Tree& tree);
+std::string WriteTreeOverAllSites(Phylo_Tree& tree);
 
 // Writes the text of the tree as a line.
 void Print_Tree(std::FILE* stream, Phylo_Tree& tree);

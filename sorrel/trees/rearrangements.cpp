@@ -41,7 +41,7 @@ void Swap(Phylo_Node* a, Phylo_Node* b, Phylo_Node* c, Phylo_Node* d, Phylo_Tree
   Make_Edge_Dirs(edgeOfA, edgeOfA->left, edgeOfA->rght);
   Make_Edge_Dirs(edgeOfD, edgeOfD->left, edgeOfD->rght);
   for (Phylo_Node* const node : {a, b, c, d}) {
-    if (!node->is_tip) Update_Dirs_Around(node);
+    if (!node->is_tip) UpdateDirsAround(node);
   }
 }
 
@@ -89,8 +89,8 @@ void Graft_Subtree(Phylo_Edge* target, Phylo_Node* link, Phylo_Edge* residual) {
   Make_Edge_Dirs(up, up->left, up->rght);
 }
 
-void Graft_Back(const Pruned& pruned, Phylo_Node* link,
-                const std::array<Phylo_Node*, 3>& neighbours) {
+void GraftBack(const Pruned& pruned, Phylo_Node* link,
+               const std::array<Phylo_Node*, 3>& neighbours) {
   Graft_Subtree(pruned.target, link, pruned.residual);
   if (link->v == neighbours) return;
   const int first = link->v[0] == neighbours[0] ? 1 : 0;

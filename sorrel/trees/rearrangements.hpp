@@ -25,8 +25,8 @@ Pruned Prune_Subtree(Phylo_Node* a, Phylo_Node* d);
 void Graft_Subtree(Phylo_Edge* target, Phylo_Node* link, Phylo_Edge* residual);
 
 // Puts a pruned node back between its former neighbours, each into its old slot.
-void Graft_Back(const Pruned& pruned, Phylo_Node* link,
-                const std::array<Phylo_Node*, 3>& neighbours);
+void GraftBack(const Pruned& pruned, Phylo_Node* link,
+               const std::array<Phylo_Node*, 3>& neighbours);
 
 // Copies all lengths from or to the edges; without an array, to or from their saved lengths.
 std::vector<double> BranchLengths(const Phylo_Tree& tree);

@@ -106,7 +106,7 @@ void Update_Dirs(Phylo_Tree& tree) {
   }
 }
 
-void Update_Dirs_Around(Phylo_Node* node) {
+void UpdateDirsAround(Phylo_Node* node) {
   for (Phylo_Edge* const edge : node->b) {
     OrderSides(node, node == edge->left ? edge->left_dirs : edge->rght_dirs);
   }

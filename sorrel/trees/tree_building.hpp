@@ -36,7 +36,7 @@ void Make_Edge_Dirs(Phylo_Edge* edge, Phylo_Node* a, Phylo_Node* d);
 void Update_Dirs(Phylo_Tree& tree);
 
 // The same for the three edges of an internal node, at its end.
-void Update_Dirs_Around(Phylo_Node* node);
+void UpdateDirsAround(Phylo_Node* node);
 
 // Unlinks all nodes.
 void Clean_Tree_Connections(Phylo_Tree& tree);

@@ -12,7 +12,7 @@ namespace {
 
 using Four = common::simd::Pack<double, 4>;
 
-struct Pair_Source {
+struct PairSource {
   int patterns;
   int classes;
   const double* weights;
@@ -20,13 +20,13 @@ struct Pair_Source {
   const double* rght;         // vectors, or null for a tip
   const std::uint8_t* codes;  // of the tip
   const double* tipVectors;   // code, state: 1 where the code allows the state
-  const double* columns;      // `pmat_columns` of the edge
+  const double* columns;      // `pmatColumns` of the edge
   const double* priors;       // class, state: class probability times frequency
 };
 
 // The probabilities of the right side for each state at the left end.
 template <int States>
-SIMD_INLINE void Transport(const Pair_Source& source, int pattern, int c, const double* rght,
+SIMD_INLINE void Transport(const PairSource& source, int pattern, int c, const double* rght,
                            std::array<Four, States / 4>& sum) {
   if (source.rght == nullptr) {
     const double* const column =
@@ -47,7 +47,7 @@ SIMD_INLINE void Transport(const Pair_Source& source, int pattern, int c, const 
 // Adds up, over the patterns, the products of the two sides' vectors; each pattern counts by its
 // weight and relative to its own likelihood.
 template <int States>
-SIMD_INLINE void AddProducts(const Pair_Source& source, double* products) {
+SIMD_INLINE void AddProducts(const PairSource& source, double* products) {
   for (int pattern = 0; pattern < source.patterns; ++pattern) {
     const std::size_t block = static_cast<std::size_t>(pattern) * source.classes * States;
     const double* const left = source.left + block;
@@ -80,10 +80,10 @@ SIMD_INLINE void AddProducts(const Pair_Source& source, double* products) {
   }
 }
 
-SIMD_CLONES void AddNucleotideProducts(const Pair_Source& source, double* products) {
+SIMD_CLONES void AddNucleotideProducts(const PairSource& source, double* products) {
   AddProducts<4>(source, products);
 }
-SIMD_CLONES void AddAminoAcidProducts(const Pair_Source& source, double* products) {
+SIMD_CLONES void AddAminoAcidProducts(const PairSource& source, double* products) {
   AddProducts<20>(source, products);
 }
 
@@ -107,8 +107,8 @@ std::vector<double> CountStatePairs(Phylo_Edge* edge, Phylo_Tree& tree) {
   std::vector<double> counts(model.n_rate_classes * n * n);
   (n == 4 ? AddNucleotideProducts : AddAminoAcidProducts)(
       {tree.n_patterns, model.n_rate_classes, tree.weights.data(), LeftSide(*edge).plk.data(),
-       isTip ? nullptr : RghtSide(*edge).plk.data(), edge->rght->tip_codes.data(),
-       tipVectors.data(), edge->pmat_columns.data(), priors.data()},
+       isTip ? nullptr : RghtSide(*edge).plk.data(), edge->rght->tipCodes.data(), tipVectors.data(),
+       edge->pmatColumns.data(), priors.data()},
       counts.data());
   for (std::size_t i = 0; i < counts.size(); ++i) counts[i] *= edge->pmat[i] * priors[i / n];
   return counts;

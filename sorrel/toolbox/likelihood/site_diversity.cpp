@@ -24,7 +24,7 @@ void Site_Diversity_Pre(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
   }
 }
 
-std::vector<int> CountStates(const Edge_Side& side, const Phylo_Tree& tree) {
+std::vector<int> CountStates(const EdgeSide& side, const Phylo_Tree& tree) {
   std::vector<int> counts(tree.model->n_states);
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
     const int states = std::popcount(static_cast<std::uint32_t>(side.ui[pattern]));
@@ -51,9 +51,9 @@ void Print_Diversity_Pre(const Phylo_Node* a, const Phylo_Node* d, const Phylo_E
 
 void Subtree_Union(Phylo_Node* node, Phylo_Edge* edge, Phylo_Tree& tree) {
   const std::array<int, 2>& slots = node == edge->left ? edge->left_dirs : edge->rght_dirs;
-  const Edge_Side& first = SideAt(*node->b[slots[0]], node->v[slots[0]]);
-  const Edge_Side& second = SideAt(*node->b[slots[1]], node->v[slots[1]]);
-  Edge_Side& side = SideAt(*edge, node);
+  const EdgeSide& first = SideAt(*node->b[slots[0]], node->v[slots[0]]);
+  const EdgeSide& second = SideAt(*node->b[slots[1]], node->v[slots[1]]);
+  EdgeSide& side = SideAt(*edge, node);
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
     side.ui[pattern] = first.ui[pattern] | second.ui[pattern];
   }

@@ -53,7 +53,7 @@ void PMat_Gamma(double l, const Subst_Model& model, std::span<double> matrix) {
   if (shape < 1e-10) InternalError(kUnit, __LINE__);
   std::vector<double> shares(n);
   for (int k = 0; k < n; ++k) {
-    shares[k] = std::pow(shape / (shape - l * model.eigen.eigval[k]), shape);
+    shares[k] = std::pow(shape / (shape - l * model.eigen.eigenvalues[k]), shape);
   }
   for (int i = 0; i < n; ++i) {
     double sum = 0.0;

@@ -56,7 +56,7 @@ class MovedSubtree {
 
   void PutBack() {
     Prune_Subtree(move_.prune_node, move_.subtree_root);
-    Graft_Back(pruned_, move_.prune_node, neighbours_);
+    GraftBack(pruned_, move_.prune_node, neighbours_);
     Restore_Br_Len(lengths_, tree_);
   }
 
@@ -131,8 +131,8 @@ void SprEngine::EstimateLengths(Regraft_Candidate& move) const {
 // Only the sides along the way have to be computed for it.
 void SprEngine::EstimateGain(Regraft_Candidate& move, bool refine) {
   EstimateLengths(move);
-  Side_Saver saver(tree_);
-  for (Edge_Side& side : move.prune_node->sides) saver.Save(side);
+  SideSaver saver(tree_);
+  for (EdgeSide& side : move.prune_node->sides) saver.Save(side);
   MovedSubtree subtree(move, tree_);
   for (std::size_t k = 0; k + 1 < move.path.size(); ++k) {
     Phylo_Node* const node = move.path[k];

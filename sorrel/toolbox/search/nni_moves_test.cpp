@@ -64,13 +64,13 @@ TEST(RandomNNITest, ReachesEveryTree) {
   SeedRandom(1);
   const auto tree = Read_Tree("(a,b,(c,(d,e)))");
   Update_Dirs(*tree);
-  std::set<std::vector<Tip_Set>> topologies;
+  std::set<std::vector<TipSet>> topologies;
   for (int i = 0; i < 1000; ++i) {
     const auto before = Make_Tree(5);
     Copy_Tree(*tree, *before);
     Random_NNI(1, *tree);
     EXPECT_EQ(Compare_Bip(*tree, *before), 1);
-    std::vector<Tip_Set> sets = Get_Bip(*tree, {0, 1, 2, 3, 4});
+    std::vector<TipSet> sets = Get_Bip(*tree, {0, 1, 2, 3, 4});
     std::sort(sets.begin(), sets.end());
     topologies.insert(sets);
   }

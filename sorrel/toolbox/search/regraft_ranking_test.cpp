@@ -71,7 +71,7 @@ TEST_F(RegraftRankingTest, KnowsTheChangeOfTheBalancedLength) {
         Graft_Subtree(move.target_edge, v, pruned.residual);
         EXPECT_NEAR(move.length_gain, before - LengthOf(*tree, distances), 1e-12);
         Prune_Subtree(v, move.subtree_root);
-        Graft_Back(pruned, v, neighbours);
+        GraftBack(pruned, v, neighbours);
         ++tested;
       }
     }

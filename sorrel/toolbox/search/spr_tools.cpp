@@ -67,7 +67,7 @@ bool Try_One_Spr_Move_Full(Spr_Candidate& move, Phylo_Tree& tree) {
   Evaluate(tree);
   if (tree.c_lnL <= tree.best_lnL + optim.min_diff_lk_move) {
     Prune_Subtree(move.prune_node, move.subtree_root);
-    Graft_Back(pruned, move.prune_node, neighbours);
+    GraftBack(pruned, move.prune_node, neighbours);
     Restore_Br_Len(lengths, tree);
     Evaluate(tree);
     Pars(tree);

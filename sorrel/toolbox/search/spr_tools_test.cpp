@@ -21,10 +21,10 @@ namespace {
 TEST(RandomSprTest, ReachesEveryTree) {
   SeedRandom(1);
   const auto tree = Read_Tree("(a,b,(c,(d,e)))");
-  std::set<std::vector<Tip_Set>> topologies;
+  std::set<std::vector<TipSet>> topologies;
   for (int i = 0; i < 1000; ++i) {
     Random_Spr(1, *tree);
-    std::vector<Tip_Set> sets = Get_Bip(*tree, {0, 1, 2, 3, 4});
+    std::vector<TipSet> sets = Get_Bip(*tree, {0, 1, 2, 3, 4});
     std::sort(sets.begin(), sets.end());
     topologies.insert(sets);
   }

@@ -9,7 +9,7 @@
 namespace sorrel {
 namespace {
 
-using TipLists = std::vector<std::array<Tip_Set, 3>>;
+using TipLists = std::vector<std::array<TipSet, 3>>;
 
 std::vector<int> AllTips(const Phylo_Tree& tree) {
   std::vector<int> tips(tree.n_taxa);
@@ -17,8 +17,8 @@ std::vector<int> AllTips(const Phylo_Tree& tree) {
   return tips;
 }
 
-Tip_Set Complement(const Tip_Set& set, int tips) {
-  Tip_Set rest(tips);
+TipSet Complement(const TipSet& set, int tips) {
+  TipSet rest(tips);
   for (int tip = 0; tip < tips; ++tip) {
     if (!set.Has(tip)) rest.Add(tip);
   }
@@ -28,7 +28,7 @@ Tip_Set Complement(const Tip_Set& set, int tips) {
 // Fills the lists at both ends of every edge from `a` on through its neighbour in `slot`.
 void FillLists(const Phylo_Node* a, int slot, int tips, TipLists& lists) {
   const Phylo_Node* const d = a->v[slot];
-  Tip_Set behind(tips);
+  TipSet behind(tips);
   int back = 0;
   if (d->is_tip) {
     behind.Add(d->num);
@@ -55,20 +55,20 @@ int CountLongEdges(double min_len, const Phylo_Tree& tree) {
 }  // namespace
 
 TipLists Get_List_Of_Reachable_Tips(const Phylo_Tree& tree) {
-  const Tip_Set none(tree.n_taxa);
+  const TipSet none(tree.n_taxa);
   TipLists lists(tree.nodes.size(), {none, none, none});
   FillLists(&tree.nodes[0], 0, tree.n_taxa, lists);
   return lists;
 }
 
-int Compare_List_Of_Reachable_Tips(const Tip_Set& a, const Tip_Set& b) {
-  Tip_Set both = a;
+int Compare_List_Of_Reachable_Tips(const TipSet& a, const TipSet& b) {
+  TipSet both = a;
   both |= b;
   return a.Count() + b.Count() - both.Count();
 }
 
 void Sort_Edges_Depth(const Phylo_Tree& tree, std::vector<Phylo_Edge*>& edges) {
-  const std::vector<Tip_Set> sets = Get_Bip(tree, AllTips(tree));
+  const std::vector<TipSet> sets = Get_Bip(tree, AllTips(tree));
   const auto weight = [&](const Phylo_Edge* edge) {
     const int tips = sets[edge->num].Count();
     return tips * (tree.n_taxa - tips);
@@ -90,13 +90,13 @@ double Compare_Bip_On_Existing_Edges(double min_len, Phylo_Tree& tree1, Phylo_Tr
 }
 
 int Find_Bipartition(std::span<const std::string> names, const Phylo_Tree& tree) {
-  Tip_Set wanted(tree.n_taxa);
+  TipSet wanted(tree.n_taxa);
   for (int tip = 0; tip < tree.n_taxa; ++tip) {
     if (std::ranges::find(names, tree.nodes[tip].name) != names.end()) wanted.Add(tip);
   }
   if (wanted.Count() != static_cast<int>(names.size())) return 0;  // some are not in the tree
   int sides = 0;
-  for (const Tip_Set& set : Get_Bip(tree, AllTips(tree))) {
+  for (const TipSet& set : Get_Bip(tree, AllTips(tree))) {
     if (set == wanted) ++sides;
     if (Complement(set, tree.n_taxa) == wanted) ++sides;
   }

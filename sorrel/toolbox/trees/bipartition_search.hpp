@@ -11,10 +11,10 @@
 namespace sorrel {
 
 // For each node, the tips behind each of its slots.
-std::vector<std::array<Tip_Set, 3>> Get_List_Of_Reachable_Tips(const Phylo_Tree& tree);
+std::vector<std::array<TipSet, 3>> Get_List_Of_Reachable_Tips(const Phylo_Tree& tree);
 
 // The number of tips that two lists share.
-int Compare_List_Of_Reachable_Tips(const Tip_Set& a, const Tip_Set& b);
+int Compare_List_Of_Reachable_Tips(const TipSet& a, const TipSet& b);
 
 // Sorts edges by the product of the numbers of tips on their two sides.
 void Sort_Edges_Depth(const Phylo_Tree& tree, std::vector<Phylo_Edge*>& edges);

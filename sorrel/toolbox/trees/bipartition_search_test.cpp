@@ -15,8 +15,8 @@ class BipartitionSearchTest : public testing::Test {
 TEST_F(BipartitionSearchTest, ListsTheTipsBehindEverySlot) {
   const auto lists = Get_List_Of_Reachable_Tips(*tree);
   for (const Phylo_Edge& edge : tree->edges) {
-    const Tip_Set& there = lists[edge.left->num][edge.dir_at_left];
-    const Tip_Set& back = lists[edge.rght->num][edge.dir_at_rght];
+    const TipSet& there = lists[edge.left->num][edge.dir_at_left];
+    const TipSet& back = lists[edge.rght->num][edge.dir_at_rght];
     EXPECT_EQ(there.Count() + back.Count(), 6);
     EXPECT_EQ(Compare_List_Of_Reachable_Tips(there, back), 0);
     EXPECT_EQ(there.Has(edge.rght->num) && there.Count() == 1, edge.rght->is_tip);
