@@ -208,16 +208,19 @@ class MoveBench::Balance : public Expectation {
   void Count(int /*batch*/) override {}
   void Judge(int /*triesInBatch*/) const override {
     int count = 0;
+    std::string wrong;
     for (const auto& [key, flow] : flows_) {
       const auto& [move, low, high] = key;
       count += flow.count;
       // A last step without a way back is no surplus.
+      const KesFlt surplus = flow.surplus.Mean();
       const KesFlt allowed = kSigmas * flow.surplus.StandardError() + 1.0 / kBatches;
-      if (std::abs(flow.surplus.Mean()) <= allowed) continue;
-      ADD_FAILURE() << Format(
-          "%s: %s goes from %d to %d %g times more often than back, of %d times", Name().c_str(),
-          move.c_str(), low, high, kBatches * flow.surplus.Mean(), flow.count);
+      if (std::abs(surplus) <= allowed) continue;
+      wrong += Format("\n%s: %s goes from %d to %d %g times more often than back, of %d times",
+                      Name().c_str(), move.c_str(), surplus > 0.0 ? low : high,
+                      surplus > 0.0 ? high : low, kBatches * std::abs(surplus), flow.count);
     }
+    if (!wrong.empty()) ADD_FAILURE() << "Out of balance:" << wrong;
     if (count < kFewest) ADD_FAILURE() << Name() << ": changes only " << count << " times";
   }
 
@@ -233,17 +236,26 @@ class MoveBench::Balance : public Expectation {
   std::map<std::tuple<std::string, int, int>, Flow> flows_;
 };
 
-MoveBench::MoveBench(const BenchModel& model) : model_(model) {
-  MakeBenchModel(model);
+MoveBench::MoveBench() {
+  moves.clear();
+  chainStates.chainId = {0};  // a run starts so
+  chainParams.runWithData = NO;
+  chainParams.autotune = NO;
+}
+
+MoveBench::MoveBench(const BenchModel& model) : ownsModel_(true), model_(model) {
   chainParams = {};
   chainParams.runWithData = NO;
   chainParams.autotune = NO;
   chainParams.numRuns = chainParams.numChains = 1;
+  MakeBenchModel(model);
 }
 
 MoveBench::~MoveBench() {
-  FreeBenchModel();
   chainParams = {};
+  usedMoves.clear();
+  moves.clear();
+  if (ownsModel_) FreeBenchModel();
 }
 
 void MoveBench::Use(MoveFunction function, int paramType, const std::vector<KesFlt>& tuning) {
@@ -271,7 +283,8 @@ void MoveBench::Add(const MoveType& type, const Param& param) {
   move->name = type.abbreviation;
   move->moveType = &type;
   move->parm = &param;
-  ChainMove& chain = move->chains.emplace_back();
+  move->chains.resize(chainStates.numGlobalChains);
+  ChainMove& chain = move->chains[0];
   chain.relProposalProb = 1.0;
   for (int i = 0; i < type.numTuning(); ++i) chain.tuningParam[i] = type.tuning[i].defaultValue;
   moves.push_back(std::move(move));

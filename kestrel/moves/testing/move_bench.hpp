@@ -34,6 +34,8 @@ class MoveBench {
   using Classifier = std::function<int(const ChainState&)>;
 
   explicit MoveBench(const BenchModel& model);
+  // Works on the analysis that stands, such as commands have made it, and drops its proposals.
+  MoveBench();
   ~MoveBench();
   MoveBench(const MoveBench&) = delete;
   MoveBench& operator=(const MoveBench&) = delete;
@@ -48,8 +50,8 @@ class MoveBench {
   // How often the state belongs to each class.
   void ExpectShares(const std::string& name, Classifier classify, std::vector<KesFlt> shares);
   // Every proposal goes from one class to another as often as back. This holds whatever the shares
-  // are, so it also serves trees too large to count all topologies, and finds the wrong one in a
-  // mix.
+  // are, so it also serves trees too large to count all topologies. In a mix all others push back
+  // against a wrong one.
   void ExpectBalance(const std::string& name, Classifier classify);
 
   // What the prior says about the first tree, as the settings and the start values stand at the
@@ -76,6 +78,7 @@ class MoveBench {
 
   void Add(const MoveType& type, const Param& param);
 
+  bool ownsModel_ = false;
   BenchModel model_;
   std::deque<MoveType> helpers_;
   std::vector<std::unique_ptr<Expectation>> expectations_;
