@@ -4,7 +4,7 @@
 
 namespace kestrel {
 
-// Parameters of the substitution model and of rates over sites and divisions.
+// Parameters of the substitution model, and of rates over sites, divisions and genes.
 void Move_Tratio_Dir(Try& attempt);
 void Move_Revmat_Dir(Try& attempt);
 void Move_Revmat_Slider(Try& attempt);
@@ -19,6 +19,7 @@ void Move_SwitchRate(Try& attempt);
 void Move_SwitchRate_M(Try& attempt);
 void Move_RateMult_Dir(Try& attempt);
 void Move_RateMult_Slider(Try& attempt);
+void Move_GeneRate_Dir(Try& attempt);
 void Move_Aamodel(Try& attempt);
 
 }  // namespace kestrel

@@ -11,6 +11,5 @@ void Move_Speciation_M(Try& attempt);
 void Move_Extinction(Try& attempt);
 void Move_PopSizeM(Try& attempt);
 void Move_Growth(Try& attempt);
-void Move_GeneRate_Dir(Try& attempt);
 
 }  // namespace kestrel

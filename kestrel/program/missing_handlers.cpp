@@ -619,36 +619,6 @@ void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
 
 // moves/substitution.hpp
 
-void Move_Tratio_Dir(Try& /*attempt*/) { Stop("Move_Tratio_Dir"); }
-
-void Move_Revmat_Dir(Try& /*attempt*/) { Stop("Move_Revmat_Dir"); }
-
-void Move_Revmat_Slider(Try& /*attempt*/) { Stop("Move_Revmat_Slider"); }
-
-void Move_Statefreqs(Try& /*attempt*/) { Stop("Move_Statefreqs"); }
-
-void Move_Statefreqs_Slider(Try& /*attempt*/) { Stop("Move_Statefreqs_Slider"); }
-
-void Move_StatefreqsSymDirMultistate(Try& /*attempt*/) { Stop("Move_StatefreqsSymDirMultistate"); }
-
-void Move_Beta(Try& /*attempt*/) { Stop("Move_Beta"); }
-
-void Move_GammaShape_M(Try& /*attempt*/) { Stop("Move_GammaShape_M"); }
-
-void Move_Pinvar(Try& /*attempt*/) { Stop("Move_Pinvar"); }
-
-void Move_Adgamma(Try& /*attempt*/) { Stop("Move_Adgamma"); }
-
-void Move_SwitchRate(Try& /*attempt*/) { Stop("Move_SwitchRate"); }
-
-void Move_SwitchRate_M(Try& /*attempt*/) { Stop("Move_SwitchRate_M"); }
-
-void Move_RateMult_Dir(Try& /*attempt*/) { Stop("Move_RateMult_Dir"); }
-
-void Move_RateMult_Slider(Try& /*attempt*/) { Stop("Move_RateMult_Slider"); }
-
-void Move_Aamodel(Try& /*attempt*/) { Stop("Move_Aamodel"); }
-
 // moves/subtree_exchange.hpp
 
 void Move_ExtSS(Try& /*attempt*/) { Stop("Move_ExtSS"); }
@@ -674,8 +644,6 @@ void Move_Extinction(Try& /*attempt*/) { Stop("Move_Extinction"); }
 void Move_PopSizeM(Try& /*attempt*/) { Stop("Move_PopSizeM"); }
 
 void Move_Growth(Try& /*attempt*/) { Stop("Move_Growth"); }
-
-void Move_GeneRate_Dir(Try& /*attempt*/) { Stop("Move_GeneRate_Dir"); }
 
 // samples/checkpoint.hpp
 
