@@ -24,6 +24,7 @@ struct Settings {
   bool quitOnError = NO;  // an error in a command ends the program with status 1
   int userLevel = USERLEVEL_STANDARD;
   int nPThreads = 1;
+  bool showmovesParams = NO;  // Allavailable: showmoves also lists proposals that no chain uses
 
   bool echoKS = YES;        // messages go to the screen
   const char* spacer = "";  // indentation of messages

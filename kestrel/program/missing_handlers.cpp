@@ -389,10 +389,6 @@ Status DoLset() { return Missing("DoLset"); }
 
 // model_commands/model_display.hpp
 
-Status DoShowModel() { return Missing("DoShowModel"); }
-
-void ShowModel() { Stop("ShowModel"); }
-
 // model_commands/parameter_display.hpp
 
 Status DoShowParams() { return Missing("DoShowParams"); }
@@ -400,16 +396,10 @@ Status DoShowParams() { return Missing("DoShowParams"); }
 Status DoShowMcmcTrees() { return Missing("DoShowMcmcTrees"); }
 
 void ShowParameters(bool /*showStartVals*/, bool /*showMoves*/, bool /*showNotUsed*/) {
-  Stop("ShowParameters");
+  static_cast<void>(Missing("ShowParameters"));
 }
 
 // model_commands/proposal_display.hpp
-
-Status DoShowmovesParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoShowmovesParm");
-}
-
-Status DoShowMoves() { return Missing("DoShowMoves"); }
 
 // model_commands/propset_command.hpp
 
