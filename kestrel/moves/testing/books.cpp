@@ -20,25 +20,34 @@ bool AreEqual(KesFlt x, KesFlt y) {
   return std::abs(x - y) <= 1e-9 * std::max({std::abs(x), std::abs(y), 1.0});
 }
 
-// Links in both directions, every index once, down passes up to date.
-bool IsWhole(const BinaryTree& tree) {
-  std::vector<int> seen(tree.nNodes, 0);
-  std::vector<const TreeNode*> visited;
-  for (const TreeNode* node : tree.allDownPass) {
-    for (const TreeNode* child : {node->left, node->right}) {
+// Links in both directions, every index once, down passes up to date. Works with the scratch fields
+// of the nodes.
+bool IsWhole(BinaryTree& tree) {
+  const std::vector<TreeNode*>& pass = tree.allDownPass;
+  if (static_cast<int>(pass.size()) != tree.nNodes || pass.back() != tree.root) return false;
+  const int numTips = NumTips(tree);
+  std::size_t interior = 0;
+  for (int i = 0; i < tree.nNodes; ++i) {
+    TreeNode& node = *pass[i];
+    node.x = i;
+    if (node.index < 0 || node.index >= tree.nNodes) return false;
+    tree.nodes[node.index].y = i;
+    for (const TreeNode* child : {node.left, node.right}) {
       if (child == nullptr) continue;
-      if (child->anc != node || std::ranges::count(visited, child) != 1) return false;
+      if (child->anc != &node || child->x >= i || pass[child->x] != child) return false;
     }
-    if (node->index < 0 || node->index >= tree.nNodes || seen[node->index]++ > 0) return false;
-    const bool isTip = node->right == nullptr && node != tree.root;
-    if (isTip && node->index >= NumTips(tree)) return false;
-    visited.push_back(node);
+    if (node.right != nullptr) {
+      if (interior == tree.intDownPass.size() || tree.intDownPass[interior++] != &node)
+        return false;
+    } else if (&node != tree.root && node.index >= numTips) {
+      return false;
+    }
   }
-  const auto isInterior = [](const TreeNode* node) { return node->right != nullptr; };
-  std::vector<const TreeNode*> interior;
-  std::ranges::copy_if(visited, std::back_inserter(interior), isInterior);
-  return static_cast<int>(visited.size()) == tree.nNodes && visited.back() == tree.root &&
-         tree.root->anc == nullptr && std::ranges::equal(interior, tree.intDownPass);
+  const auto hasOwnIndex = [&tree](const TreeNode* node) {
+    return tree.nodes[node->index].y == node->x;
+  };
+  return tree.root->anc == nullptr && interior == tree.intDownPass.size() &&
+         std::ranges::all_of(pass, hasOwnIndex);
 }
 
 template <class T>
@@ -99,10 +108,10 @@ std::string CheckTrees(const ChainState& state) {
 
 }  // namespace
 
-std::string CheckBooks(const RunningChain& chain) {
+std::string CheckBooks(const RunningChain& chain, Outcome outcome) {
   const ChainState& now = chain.Copies().Now();
   std::string problem = CheckNotes(chain.Copies());
-  if (problem.empty()) problem = CheckTrees(now);
+  if (problem.empty() && outcome == Outcome::kAccepted) problem = CheckTrees(now);
   if (!problem.empty()) return problem;
   const KesFlt lnPrior = LogPrior(now.Chain());
   if (!AreEqual(lnPrior, chain.curLnPr)) {

@@ -270,7 +270,9 @@ void MoveBench::Use(MoveFunction function, int paramType, const std::vector<KesF
     return;
   }
   Add(*type, param);
-  std::ranges::copy(tuning, moves.back()->chains[0].tuningParam.begin());
+  for (ChainMove& chain : moves.back()->chains) {
+    std::ranges::copy(tuning, chain.tuningParam.begin());
+  }
 }
 
 void MoveBench::UseHelper(MoveFunction function, int paramType) {
@@ -283,10 +285,10 @@ void MoveBench::Add(const MoveType& type, const Param& param) {
   move->name = type.abbreviation;
   move->moveType = &type;
   move->parm = &param;
-  move->chains.resize(chainStates.numGlobalChains);
-  ChainMove& chain = move->chains[0];
+  ChainMove chain;
   chain.relProposalProb = 1.0;
   for (int i = 0; i < type.numTuning(); ++i) chain.tuningParam[i] = type.tuning[i].defaultValue;
+  move->chains.assign(chainStates.numGlobalChains, chain);
   moves.push_back(std::move(move));
 }
 
@@ -361,7 +363,7 @@ void MoveBench::Run(int tries) {
     for (int i = 0; i < triesInBatch; ++i) {
       McmcMove& move = *usedMoves[PickProposal(seed, 0)];
       const Outcome outcome = chain.Step(move, {}, seed);
-      const std::string problem = CheckBooks(chain);
+      const std::string problem = CheckBooks(chain, outcome);
       if (!problem.empty()) {
         ADD_FAILURE() << move.name << " in try " << (batch + kWarmUp) * triesInBatch + i + 1 << ": "
                       << problem;

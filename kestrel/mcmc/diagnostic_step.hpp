@@ -1,0 +1,58 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+#include "kestrel/mcmc/run_loop.hpp"
+
+namespace kestrel {
+
+// The splits in the sampled trees of all runs. Process 0 counts them.
+class SampledSplits {
+ public:
+  SampledSplits() = default;
+  virtual ~SampledSplits() = default;
+  SampledSplits(const SampledSplits&) = delete;
+  SampledSplits& operator=(const SampledSplits&) = delete;
+
+  virtual int NumSamples() const = 0;  // taken from each run so far, removed ones included
+  // Takes samples out of the counts, the first one being number 1.
+  virtual Status RemoveSamples(int from, int to) = 0;
+  // How much the frequencies of splits differ between the runs, for each topology; nothing where no
+  // split reaches the minimum frequency. Each run has numSamples samples in the counts.
+  virtual std::vector<std::optional<KesFlt>> Deviations(int numSamples) = 0;
+  virtual void PrintComparisons() = 0;  // of every two runs
+};
+
+bool IsDiagnosticGeneration(const ActiveRun& run, int generation);
+
+// Compares the runs, leaving out their burn-in, and tells the user and the stop rule.
+class DiagnosticStep : public RunService {
+ public:
+  DiagnosticStep(ActiveRun& run, SampledSplits& splits) : run_(run), splits_(splits) {}
+
+  bool IsDue(int generation) const override;
+  Status Run(int generation) override;
+  Checks ErrorChecks() const override { return {nullptr, "Aborting run.\n"}; }
+
+  // A stepping-stone run has a burn-in at the start of each step, during which nothing is compared.
+  // When it ends, the samples so far no longer count.
+  void BeginBurnin() { isInBurnin_ = YES; }
+  Status EndBurnin();
+
+  // Of the last comparison, -1 for nothing. On process 0.
+  const std::vector<KesFlt>& LastDeviations() const { return lastDeviations_; }
+
+ private:
+  Status RemoveUpTo(int sample);
+  Status Compare(int generation);
+
+  ActiveRun& run_;
+  SampledSplits& splits_;
+  int numRemoved_ = 0;
+  bool isInBurnin_ = NO;
+  std::vector<KesFlt> lastDeviations_;
+};
+
+}  // namespace kestrel
