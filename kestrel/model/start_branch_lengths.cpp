@@ -7,7 +7,6 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/model/user_tree_values.hpp"
-#include "kestrel/records/user_trees.hpp"
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/calibrated_clock.hpp"
 #include "kestrel/trees/clock_trees.hpp"
@@ -52,9 +51,9 @@ Status FixBrlens(const ModelParams& settings, BinaryTree& tree) {
   if (poly->isRooted != tree.isRooted) {
     return Refuse("Cannot set fixed branch lengths because of mismatch in rootedness");
   }
-  const TreePtr userTree = AllocateFixedTree(NumTips(tree), tree.isRooted);
-  if (!poly->hasBrlens || CopyToTreeFromPolyTree(*userTree, *poly) != NO_ERROR ||
-      ResetBrlensFromTree(tree, *userTree) != NO_ERROR) {
+  const TreePtr lengths = AllocateFixedTree(NumTips(tree), tree.isRooted);
+  if (!poly->hasBrlens || CopyToTreeFromPolyTree(*lengths, *poly) != NO_ERROR ||
+      ResetBrlensFromTree(tree, *lengths) != NO_ERROR) {
     return Refuse("Problem setting fixed branch lengths");
   }
   tree.userBrlens = YES;

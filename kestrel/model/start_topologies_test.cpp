@@ -220,5 +220,18 @@ INSTANTIATE_TEST_SUITE_P(
                                   "Fixed branch lengths do not satisfy clock"}),
     [](const auto& test) { return test.param.name; });
 
+TEST_F(StartTreesTest, FixedTopologyLosesDeletedTaxa) {
+  DefineTrees("tree a = (1,2,((3,4),(5,6)));\n");
+  taxa.taxaInfo[2].isDeleted = YES;
+  ASSERT_EQ(SetUpWith([](ModelParams& model) {
+              model.topologyPr = "Fixed";
+              model.topologyFix = 0;
+            }),
+            NO_ERROR)
+      << printed;
+  EXPECT_EQ(CladesOf(Tree()), "(2,(3,(4,5)))");
+  EXPECT_EQ(Tree().nodes[2].label, "4");
+}
+
 }  // namespace
 }  // namespace kestrel

@@ -29,11 +29,11 @@ void AllocateNormalParams() {
 
 Status FillNormalParams(Seed& seed, int fromChain, int toChain) {
   for (int chain = fromChain; chain < toChain; ++chain) {
-    ChangeNotes notes;
-    ChainState state(chain, 0, notes);
     for (const Param& param : params) {
       const ParamDefinition& definition = DefinitionOf(param);
       if (definition.Start == nullptr) continue;
+      ChangeNotes notes;
+      ChainState state(chain, 0, notes);
       const ParamRow row = state.Change(param);
       if (param.paramId == kStateFreqEmpirical && chain > fromChain) {
         // The data needn't be counted for each chain.

@@ -1,8 +1,6 @@
 #include <algorithm>
-#include <cmath>
 
 #include "kestrel/model/parameter_types.hpp"
-#include "kestrel/records/taxa.hpp"
 
 // Topologies, and the species tree over them.
 namespace kestrel {
