@@ -8,6 +8,7 @@
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/division_models.hpp"
 #include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
 namespace {
@@ -57,7 +58,7 @@ Status StoreNumbers(const ModelOption& option) {
   const OptionScope& scope = option.numbersScope ? *option.numbersScope : option.scope;
   if (FindTargets(option, scope, divisions) != NO_ERROR) return ERROR;
   for (const int division : divisions) {
-    std::ranges::copy(numbers, form.numbers(modelParams[division]).begin());
+    std::ranges::copy(numbers, form.numbers(ChangeSettings(division)).begin());
     if (CheckNumbers(form, NumberCheck::kStored) != NO_ERROR) return ERROR;
     option.confirm(option, Show(form), division);
     if (option.numbersStored != nullptr && option.numbersStored(division) != NO_ERROR) return ERROR;
@@ -145,7 +146,7 @@ Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
   if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
   const bool isComplete = FindForm(option) == nullptr;
   for (const int division : divisions) {
-    ModelParams& settings = modelParams[division];
+    ModelParams& settings = ChangeSettings(division);
     if (option.keyword != nullptr) settings.*option.keyword = optionValue.keyword;
     if (option.keywordStored != nullptr) option.keywordStored(division);
     if (isComplete) option.confirm(option, settings.*option.keyword, division);
@@ -157,6 +158,11 @@ Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
 Status RefuseValue(const ModelOption& option) {
   if (*option.refusal != '\0') return Refuse("%s\n", option.refusal);
   return Refuse("Invalid %s argument\n", std::string(option.name).c_str());
+}
+
+ModelParams& ChangeSettings(int division) {
+  analysis.setUpAnalysisSuccess = NO;
+  return modelParams[division];
 }
 
 Status FindTargets(const ModelOption& option, const OptionScope& scope,

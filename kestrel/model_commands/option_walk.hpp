@@ -107,6 +107,10 @@ Status TakeToken(const ModelOption& option, const std::string& tkn);
 Status TakeKeyword(const ModelOption& option, const std::string& tkn);
 Status RefuseValue(const ModelOption& option);
 
+// The settings of a division for a command that changes them. The analysis made from them is out of
+// date from then on, even if the command is refused later.
+ModelParams& ChangeSettings(int division);
+
 // The targets within the scope. ERROR after a warning that there are none.
 Status FindTargets(const ModelOption& option, const OptionScope& scope,
                    std::vector<int>& divisions);

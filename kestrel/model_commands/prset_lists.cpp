@@ -107,7 +107,7 @@ Status StoreStateFreqs() {
   if (FindTargets(kStateFreqs, kStateFreqs.scope, divisions) != NO_ERROR) return ERROR;
   const auto store = optionValue.keyword == "Fixed" ? StoreFixed : StoreDirichlet;
   for (const int division : divisions) {
-    if (store(modelParams[division], division) != NO_ERROR) return ERROR;
+    if (store(ChangeSettings(division), division) != NO_ERROR) return ERROR;
   }
   parser.expecting = kAfterOption;
   return NO_ERROR;
@@ -167,7 +167,7 @@ Status TakeSymmetricDirichlet(const std::string& tkn) {
     std::vector<int> divisions;
     if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
     for (const int division : divisions) {
-      modelParams[division].symBetaFix = -1.0;
+      ChangeSettings(division).symBetaFix = -1.0;
       Confirm(option, "Beta(Infinity)", division);
     }
     parser.expecting = kAfterOption;
@@ -199,7 +199,7 @@ Status TakeAaModelName(const std::string& tkn) {
   if (match == kNames.end()) return Refuse("Invalid amino acid model\n");
   const std::string name(*match == "Blossum" ? "Blosum" : *match);
   for (const int division : TargetDivisions()) {
-    modelParams[division].aaModel = name;
+    ChangeSettings(division).aaModel = name;
     Confirm(kAaModel, "Fixed(" + name + ")", division);
   }
   parser.expecting = Expecting(TOKEN_RIGHTPAREN);
@@ -235,7 +235,7 @@ Status CloseAaModel() {
     return Refuse("Too few arguments in Aamodelpr\n");
   }
   for (const int division : TargetDivisions()) {
-    ModelParams& settings = modelParams[division];
+    ModelParams& settings = ChangeSettings(division);
     if (settings.dataType != PROTEIN) continue;
     std::ranges::copy(optionValue.numbers, settings.aaModelPrProbs.begin());
   }
@@ -302,7 +302,7 @@ Status StoreRates() {
   const std::vector<int> divisions = TargetDivisions();
   std::string partitions;
   for (std::size_t i = 0; i < divisions.size(); ++i) {
-    modelParams[divisions[i]].ratePrDir = optionValue.numbers[i];
+    ChangeSettings(divisions[i]).ratePrDir = optionValue.numbers[i];
     if (i > 0) partitions += i + 1 == divisions.size() ? ", and" : ",";
     partitions += " " + std::to_string(divisions[i] + 1);
   }
@@ -355,7 +355,7 @@ Status TakeSamplingProbability(const std::string& tkn) {
     return Refuse("Invalid Sampleprob argument (should be between 0 and 1)\n");
   }
   for (const int division : TargetDivisions()) {
-    modelParams[division].sampleProb = *number;
+    ChangeSettings(division).sampleProb = *number;
     Confirm(kOption, common::Format("%.2f", *number), division);
   }
   parser.expecting = kAfterOption;

@@ -32,7 +32,7 @@ TopologyValue topology;  // NOLINT(cppcoreguidelines-avoid-non-const-global-vari
 
 void StoreTopology() {
   for (const int division : TargetDivisions()) {
-    ModelParams& settings = modelParams[division];
+    ModelParams& settings = ChangeSettings(division);
     settings.topologyPr = topology.keyword;
     if (topology.keyword == "Fixed") settings.topologyFix = topology.tree;
     settings.activeConstraints = topology.constraints;
@@ -115,8 +115,9 @@ Status TakeClockPrior(const std::string& tkn) {
   parser.expecting = Expecting(TOKEN_LEFTPAREN);
   if (optionValue.keyword == "Fixed") return NO_ERROR;
   for (const int division : TargetDivisions()) {
-    modelParams[division].brlensPr = "Clock";
-    modelParams[division].clockPrior = *prior;
+    ModelParams& settings = ChangeSettings(division);
+    settings.brlensPr = "Clock";
+    settings.clockPrior = *prior;
     Confirm(kBranchLengths, "Clock:" + optionValue.keyword, division);
   }
   parser.expecting = kAfterOption;
@@ -164,7 +165,7 @@ Status TakeBranchLengthTreeNumber(const std::string& tkn) {
 
 void StoreBranchLengthTree() {
   for (const int division : TargetDivisions()) {
-    ModelParams& settings = modelParams[division];
+    ModelParams& settings = ChangeSettings(division);
     settings.brlensPr = optionValue.word;
     if (settings.brlensPr == "Clock") settings.clockPrior = "Fixed";
     settings.brlensFix = lengthsTree;

@@ -381,12 +381,6 @@ void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
 
 // model_commands/lset_command.hpp
 
-Status DoLsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoLsetParm");
-}
-
-Status DoLset() { return Missing("DoLset"); }
-
 // model_commands/model_display.hpp
 
 // model_commands/parameter_display.hpp
@@ -412,12 +406,6 @@ Status DoPropset() { return Missing("DoPropset"); }
 // model_commands/prset_command.hpp
 
 // model_commands/report_command.hpp
-
-Status DoReportParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoReportParm");
-}
-
-Status DoReport() { return Missing("DoReport"); }
 
 // model_commands/startvals_command.hpp
 
