@@ -1,10 +1,13 @@
 #include "kestrel/model/analysis_setup.hpp"
 
+#include <cmath>
 #include <functional>
 
 #include <gmock/gmock.h>
 
 #include "kestrel/base/settings.hpp"
+#include "kestrel/model/state_prior.hpp"
+#include "kestrel/model/tree_consistency.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -75,6 +78,13 @@ TEST_P(EveryModelTest, GetsItsParameters) {
   std::string names;
   for (const Param& param : params) names += (names.empty() ? "" : " ") + param.name;
   EXPECT_EQ(names, GetParam().params);
+  for (int chain = 0; chain < chainStates.numGlobalChains; ++chain) {
+    for (const Param& param : params) {
+      if (param.treeIndex < 0 || modelSettings[0].parsModelId) continue;
+      EXPECT_TRUE(IsTreeConsistent(param, chain, 0)) << param.name;
+    }
+    EXPECT_TRUE(std::isfinite(LogPrior(chain)));
+  }
 }
 
 void MakeClock(ModelParams& m, const char* prior, const char* variation = "Strict") {
