@@ -14,6 +14,8 @@
 // SIMD_CLONES: that one is compiled for AVX2 and for every processor, and the machine chooses when
 // the program starts.
 #define SIMD_INLINE [[gnu::always_inline]] inline
+// Before a loop of constant length over packs: it is written out, so that they stay in registers.
+#define SIMD_UNROLL _Pragma("GCC unroll 16")
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 #define SIMD_CLONES [[gnu::target_clones("avx2", "default")]]
 #else
@@ -29,7 +31,7 @@ class Pack {
   static constexpr int kLanes = Lanes;
 
   SIMD_INLINE Pack() : lanes_{} {}
-  SIMD_INLINE explicit Pack(T value) : lanes_(Register{} + value) {}
+  SIMD_INLINE explicit Pack(T value) : lanes_(value - Register{}) {}  // a difference costs nothing
 
   // The address needs no alignment.
   SIMD_INLINE static Pack Load(const T* from) {

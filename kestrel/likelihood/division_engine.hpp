@@ -8,6 +8,9 @@
 
 namespace kestrel {
 
+// In place of a value that can't be had: a proposal that leads there is rejected.
+inline constexpr KesFlt kNoLikelihood = -1.7976931348623157e308;
+
 // Values for each character or site that a sample can hold beside the parameters.
 enum class SiteReport { kSiteRates, kPosSel, kSiteOmegas, kAncStates };
 
@@ -16,17 +19,22 @@ enum class SiteReport { kSiteRates, kPosSel, kSiteOmegas, kAncStates };
 // are engines. Chains are local chains of this process.
 class DivisionEngine {
  public:
-  explicit DivisionEngine(std::vector<int> divisions) : divisions_(std::move(divisions)) {}
+  explicit DivisionEngine(std::vector<int> divisions);
   virtual ~DivisionEngine() = default;
   DivisionEngine(const DivisionEngine&) = delete;
   DivisionEngine& operator=(const DivisionEngine&) = delete;
 
   const std::vector<int>& Divisions() const { return divisions_; }
 
+  // ln likelihood of the chain's current state: the last value, unless a division is touched or the
+  // chain has come to another position in its run.
+  KesFlt LogLike(int chain);
+  void EndTry(int chain, bool isAccepted);
+
+  // For LogLike and EndTry, which call them at the right times.
   // ln likelihood of the chain's current state. Computes only what the flags of the divisions and
   // of the tree's nodes ask for: everything for a division that is allTouched, else nodes with
-  // updateCl and branches with updateTi. The lowest double when there is no value: the try is then
-  // rejected.
+  // updateCl and branches with updateTi. kNoLikelihood when there is no value.
   virtual KesFlt Evaluate(int chain) = 0;
   // The same state under the site weights of another position in the run. Changes nothing.
   virtual KesFlt WithWeights(int chain, int weightRow) = 0;
@@ -40,7 +48,15 @@ class DivisionEngine {
   virtual void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values);
 
  private:
+  struct LastValue {
+    KesFlt lnL = 0.0;
+    int weightRow = -1;  // -1 before the first evaluation
+  };
+
   std::vector<int> divisions_;
+  std::vector<LastValue> last_;  // [chain]
+  LastValue beforeTry_;
+  bool isTried_ = NO;  // evaluated since the last try ended
 };
 
 // One engine after another in the order of their first divisions. A run makes them and destroys

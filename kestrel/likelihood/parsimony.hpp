@@ -1,11 +1,16 @@
 #pragma once
 
+#include <memory>
 #include <span>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/records/tree.hpp"
 
 namespace kestrel {
+
+// Scores a division by its parsimony length. None after a message.
+std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int division);
 
 // Sets of possible states for tips and interior nodes, by node index, for start trees and for
 // proposals. Interior sets are scratch for the passes below. A set takes ParsIntsPerSite words for

@@ -9,6 +9,4 @@ namespace kestrel {
 Status SetUpLikelihoods();
 void FreeLikelihoods();
 
-bool IsReweighted();  // heated chains see changed site weights
-
 }  // namespace kestrel

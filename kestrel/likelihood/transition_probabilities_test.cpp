@@ -11,6 +11,7 @@
 
 #include "kestrel/likelihood/eigen_updates.hpp"
 #include "kestrel/likelihood/testing/model_test.hpp"
+#include "kestrel/likelihood/testing/textbook_rates.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/genetic_codes.hpp"
 #include "kestrel/records/characters.hpp"
@@ -18,73 +19,6 @@
 
 namespace kestrel {
 namespace {
-
-using Frequencies = std::vector<KesFlt>;
-using Exchangeability = std::function<KesFlt(int, int)>;
-
-// The textbook's way: rates from exchangeabilities and frequencies, and a series for the
-// exponential.
-
-DoubleMatrix UnscaledRates(const Frequencies& pi, const Exchangeability& exchangeability) {
-  const int n = static_cast<int>(pi.size());
-  DoubleMatrix q(n);
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < n; ++j) {
-      if (i == j) continue;
-      q[i][j] = exchangeability(i, j) * pi[j];
-      q[i][i] -= q[i][j];
-    }
-  }
-  return q;
-}
-
-KesFlt MeanRate(const DoubleMatrix& q, const Frequencies& pi) {
-  KesFlt rate = 0.0;
-  for (std::size_t i = 0; i < pi.size(); ++i) rate -= pi[i] * q[i][i];
-  return rate;
-}
-
-DoubleMatrix Times(DoubleMatrix q, KesFlt factor) {
-  MultiplyMatrixByScalar(q, factor, q);
-  return q;
-}
-
-DoubleMatrix Rates(const Frequencies& pi, const Exchangeability& exchangeability) {
-  const DoubleMatrix q = UnscaledRates(pi, exchangeability);
-  return Times(q, 1.0 / MeanRate(q, pi));
-}
-
-// The process with a second set of states in which it rests.
-DoubleMatrix Covarion(const DoubleMatrix& q, KesFlt rate, KesFlt switchOn, KesFlt switchOff) {
-  const int n = q.Size();
-  const KesFlt factor = rate * (switchOn + switchOff) / switchOn;
-  DoubleMatrix both(2 * n);
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < n; ++j) both[i][j] = q[i][j] * factor;
-    both[i][i] -= switchOff;
-    both[i][i + n] = switchOff;
-    both[i + n][i] = switchOn;
-    both[i + n][i + n] = -switchOn;
-  }
-  return both;
-}
-
-DoubleMatrix Exponential(const DoubleMatrix& q) {
-  constexpr int kSquarings = 12;
-  const DoubleMatrix small = Times(q, std::ldexp(1.0, -kSquarings));
-  DoubleMatrix term(q.Size());
-  SetToIdentity(term);
-  DoubleMatrix sum = term;
-  for (int k = 1; k < 10; ++k) {
-    MultiplyMatrices(term, small, term);
-    MultiplyMatrixByScalar(term, 1.0 / k, term);
-    AddTwoMatrices(sum, term, sum);
-  }
-  for (int k = 0; k < kSquarings; ++k) MultiplyMatrices(sum, sum, sum);
-  return sum;
-}
-
-KesFlt TransitionOr(KesFlt kappa, int i, int j) { return i % 2 == j % 2 ? kappa : 1.0; }
 
 class TiProbsTest : public ModelTest {
  protected:
@@ -128,13 +62,6 @@ class TiProbsTest : public ModelTest {
 };
 
 const Frequencies kPi = {0.1, 0.2, 0.3, 0.4};
-const std::vector<KesFlt> kRevMat = {0.05, 0.3, 0.1, 0.15, 0.35, 0.05};
-
-KesFlt RevMat(int i, int j) {
-  constexpr std::array<std::array<int, 4>, 4> kPlaces = {
-      {{0, 0, 1, 2}, {0, 0, 3, 4}, {1, 3, 0, 5}, {2, 4, 5, 0}}};
-  return kRevMat[kPlaces[i][j]];
-}
 
 TEST_F(TiProbsTest, ClosedFormsOfNucleotides) {
   UseFrequencies(kPi);
@@ -168,14 +95,7 @@ TEST_F(TiProbsTest, Doublets) {
   std::iota(pi.begin(), pi.end(), 1.0);
   for (KesFlt& frequency : pi) frequency /= 136.0;
   UseFrequencies(pi);
-  const DoubleMatrix q = Rates(pi, [](int i, int j) {
-    const auto nucleotide = [](int code) { return code == 4 ? 2 : code == 8 ? 3 : code - 1; };
-    const DoubletInfo& a = doublet[i];
-    const DoubletInfo& b = doublet[j];
-    if (a.first == b.first) return RevMat(nucleotide(a.second), nucleotide(b.second));
-    return a.second == b.second ? RevMat(nucleotide(a.first), nucleotide(b.first)) : 0.0;
-  });
-  ExpectProbabilities(TiProbs_Gen, {Times(q, 2.0)});
+  ExpectProbabilities(TiProbs_Gen, {Times(DoubletRates(pi), 2.0)});
 }
 
 class CodonTiProbsTest : public TiProbsTest {
@@ -191,34 +111,21 @@ class CodonTiProbsTest : public TiProbsTest {
     UseFrequencies(pi_);
   }
 
-  DoubleMatrix CodonRates(KesFlt omega) const {
-    return UnscaledRates(pi_, [omega](int i, int j) {
-      const ModelParams& code = modelParams[0];
-      std::vector<KesFlt> rates;
-      for (int k = 0; k < 3; ++k) {
-        const int from = code.codonNucs[i][k];
-        const int to = code.codonNucs[j][k];
-        if (from != to) rates.push_back(TransitionOr(3.5, from, to));
-      }
-      if (rates.size() != 1) return 0.0;
-      return code.codonAAs[i] == code.codonAAs[j] ? rates[0] : omega * rates[0];
-    });
-  }
-
   Frequencies pi_;
 };
 
 TEST_F(CodonTiProbsTest, OneOmega) {
   ASSERT_NEAR(std::accumulate(pi_.begin(), pi_.end(), 0.0), 1.0, 1e-12);
   AddParam(PARAM_OMEGA, {0.3});
-  const DoubleMatrix q = CodonRates(0.3);
+  const DoubleMatrix q = CodonRates(pi_, 0.3);
   ExpectProbabilities(TiProbs_Gen, {Times(q, 3.0 / MeanRate(q, pi_))});
 }
 
 TEST_F(CodonTiProbsTest, ClassesOfOmegaShareOneScale) {
   modelSettings[0].numOmegaCats = modelSettings[0].numCijkParts = 3;
   AddParam(PARAM_OMEGA, {0.1, 1.0, 4.0}, {0.5, 0.3, 0.2, 1.0, 1.0, 1.0});
-  std::vector<DoubleMatrix> matrices = {CodonRates(0.1), CodonRates(1.0), CodonRates(4.0)};
+  std::vector<DoubleMatrix> matrices = {CodonRates(pi_, 0.1), CodonRates(pi_, 1.0),
+                                        CodonRates(pi_, 4.0)};
   const KesFlt mean = 0.5 * MeanRate(matrices[0], pi_) + 0.3 * MeanRate(matrices[1], pi_) +
                       0.2 * MeanRate(matrices[2], pi_);
   for (DoubleMatrix& q : matrices) q = Times(q, 3.0 / mean);

@@ -66,8 +66,8 @@ Effect EffectOf(int paramType) {
     case PARAM_SHAPE:
     case PARAM_RATEMULT:
     case PARAM_GENETREERATE:
+    case PARAM_PINVAR:  // the variable sites carry the whole rate
       return Effect::kBranches;
-    case PARAM_PINVAR:
     case PARAM_CORRELATION:
       return Effect::kSites;
     default:

@@ -26,13 +26,16 @@
 #include "kestrel/language/parser.hpp"
 #include "kestrel/language/tokens.hpp"
 #include "kestrel/language/tree_reader.hpp"
+#include "kestrel/likelihood/beagle_engine.hpp"
 #include "kestrel/likelihood/beagle_resources.hpp"
+#include "kestrel/likelihood/correlated_gamma.hpp"
 #include "kestrel/likelihood/eigen_updates.hpp"
 #include "kestrel/likelihood/log_likelihood.hpp"
 #include "kestrel/likelihood/parsimony.hpp"
 #include "kestrel/likelihood/parsimony_start_trees.hpp"
 #include "kestrel/likelihood/rate_matrices.hpp"
 #include "kestrel/likelihood/run_preparation.hpp"
+#include "kestrel/likelihood/standard_kernels.hpp"
 #include "kestrel/likelihood/transition_probabilities.hpp"
 #include "kestrel/mcmc/mcmc_command.hpp"
 #include "kestrel/mcmc/run_options.hpp"
@@ -134,6 +137,11 @@ namespace kestrel {
 namespace {
 
 Status Missing(const char* name) { return Refuse("%s isn't built yet\n", name); }
+
+std::unique_ptr<DivisionEngine> NoEngine(const char* name) {
+  PrintMessage("%s isn't built yet\n", name);
+  return nullptr;
+}
 
 [[noreturn]] void Stop(const char* name) {
   throw FatalError(std::string(name) + " isn't built yet\n");
@@ -415,6 +423,12 @@ Status DoStartvalsParm(std::string_view /*parmName*/, const std::string& /*tkn*/
 
 Status DoStartvals() { return Missing("DoStartvals"); }
 
+// likelihood/beagle_engine.hpp
+
+std::unique_ptr<DivisionEngine> MakeBeagleEngine(int /*division*/) {
+  return NoEngine("MakeBeagleEngine");
+}
+
 // likelihood/beagle_resources.hpp
 
 Status DoShowBeagle() { return Missing("DoShowBeagle"); }
@@ -431,26 +445,25 @@ bool BeagleCheckFlagCompatability(long /*flags*/) { Stop("BeagleCheckFlagCompata
 
 void BeagleThreadsNotLinked() { Stop("BeagleThreadsNotLinked"); }
 
+// likelihood/correlated_gamma.hpp
+
+std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& /*divisions*/) {
+  return NoEngine("MakeAdgammaEngine");
+}
+
 // likelihood/eigen_updates.hpp
 
 // likelihood/log_likelihood.hpp
 
-KesFlt LogLike(int /*chain*/) {
-  if (chainParams.runWithData) Stop("LogLike");
-  return 0.0;
-}
-
-KesFlt LogLikeWithWeights(int /*chain*/, int /*weightRow*/) { Stop("LogLikeWithWeights"); }
-
-void AcceptLikelihoods(int /*chain*/) {}
-
-void ResetFlips(int /*chain*/) {}
-
 // likelihood/parsimony.hpp
 
-Status InitParsSets() { return Missing("InitParsSets"); }
+std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int /*division*/) {
+  return NoEngine("MakeParsimonyEngine");
+}
 
-void FreeParsSets() { Stop("FreeParsSets"); }
+Status InitParsSets() { return NO_ERROR; }
+
+void FreeParsSets() {}
 
 int ParsIntsPerSite(int /*division*/) { Stop("ParsIntsPerSite"); }
 
@@ -491,11 +504,11 @@ void BuildExhaustiveSearchTree(BinaryTree& /*tree*/, int /*chain*/, int /*depth*
 
 // likelihood/run_preparation.hpp
 
-Status SetUpLikelihoods() { return Missing("SetUpLikelihoods"); }
+// likelihood/standard_kernels.hpp
 
-void FreeLikelihoods() { Stop("FreeLikelihoods"); }
-
-bool IsReweighted() { Stop("IsReweighted"); }
+std::unique_ptr<DivisionEngine> MakeStandardEngine(int /*division*/) {
+  return NoEngine("MakeStandardEngine");
+}
 
 // likelihood/transition_probabilities.hpp
 

@@ -1,0 +1,37 @@
+#include "kestrel/likelihood/binary_kernels.hpp"
+
+#include <cmath>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/likelihood/combine.hpp"
+#include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/records/model_info.hpp"
+
+namespace kestrel {
+
+SIMD_CLONES void CondLikeDown_Bin(const NodeUpdate& update, BlockRange blocks) {
+  CombineNeighbours<2, TipSource<true>>(update, blocks);
+}
+
+SIMD_CLONES void CondLikeRoot_Bin(const NodeUpdate& update, BlockRange blocks) {
+  CombineNeighbours<2, TipSource<true>>(update, blocks, TipSource<true>(update.rootTip));
+}
+
+KesFlt Likelihood_Res(const SiteTask& task) {
+  constexpr KesFlt kLikeEpsilon = 1e-300;
+  const ModelInfo& info = modelSettings[task.division];
+  SumSites(task);
+  KesFlt observed = 1.0;
+  for (int i = 0; i < info.numDummyChars; ++i) {
+    observed -= task.likelihoods->likes[i] * std::exp(task.likelihoods->lnScalers[i]);
+  }
+  if (!(observed >= kLikeEpsilon)) {
+    PrintMessage("WARNING: p(Observed) < LIKE_EPSILON - for division %d p(Observed) = %1.30lf\n",
+                 task.division, observed);
+    return kNoLikelihood;
+  }
+  const KesFlt lnL = SumLnLikelihoods(task, info.numDummyChars, 0);
+  return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * info.numDivChars;
+}
+
+}  // namespace kestrel

@@ -1,0 +1,195 @@
+#include "kestrel/likelihood/division_likelihoods.hpp"
+
+#include <algorithm>
+#include <bit>
+
+#include "kestrel/likelihood/eigen_updates.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/params.hpp"
+#include "kestrel/records/taxa.hpp"
+
+namespace kestrel {
+namespace {
+
+bool IsTip(const TreeNode& node) { return node.index < localTaxa.numLocalTaxa; }
+
+// The interior nodes to compute, children first. A node that is out of date has an ancestor that
+// is, so the search goes no further than the changes.
+std::vector<const TreeNode*> NodesToCompute(const BinaryTree& tree, bool all) {
+  if (all) return {tree.intDownPass.begin(), tree.intDownPass.end()};
+  std::vector<const TreeNode*> nodes;
+  if (tree.root->left->updateCl) nodes.push_back(tree.root->left);
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    for (const TreeNode* child : {nodes[i]->left, nodes[i]->right}) {
+      if (!IsTip(*child) && child->updateCl) nodes.push_back(child);
+    }
+  }
+  std::ranges::reverse(nodes);
+  return nodes;
+}
+
+const BinaryTree& TreeOf(int division, int chain, int state) {
+  return GetTree(*modelSettings[division].brlensParam, chain, state);
+}
+
+}  // namespace
+
+DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& kernels)
+    : division_(division),
+      kernels_(kernels),
+      shape_{modelSettings[division].numModelStates,
+             modelSettings[division].numGammaCats * modelSettings[division].numOmegaCats},
+      blocks_(BlocksFor(modelSettings[division].numCompChars)),
+      isComplete_(chainStates.numLocalChains) {
+  for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) AddTip(taxon);
+  const int chains = chainStates.numLocalChains;
+  const BinaryTree& tree = TreeOf(division, 0, 0);
+  nodes_ = {chains, tree.nIntNodes, [&](int /*slot*/, int /*node*/) {
+              NodeBuffer buffer;
+              buffer.values.resize(blocks_ * shape_.BlockSize());
+              buffer.scalers.resize(blocks_ * kBlockSites);
+              return buffer;
+            }};
+  const std::size_t matrices =
+      static_cast<std::size_t>(shape_.categories) * shape_.states * shape_.states;
+  tiProbs_ = {chains, tree.nNodes, [matrices](int /*slot*/, int /*node*/) {
+                return common::AlignedVector<CondLikeFlt>(matrices);
+              }};
+  const int systems = modelSettings[division].cijkSpaceSize;
+  cijk_ = {chains, 1,
+           [systems](int /*slot*/, int /*node*/) { return std::vector<KesFlt>(systems); }};
+}
+
+void DivisionLikelihoods::AddTip(int localTaxon) {
+  Tip tip = {GetTipCodes(division_, localTaxon), {}};
+  // Sites after the last one show all states: their likelihood is 1.
+  const std::uint64_t all = ~std::uint64_t{0} >> (64 - modelSettings[division_].numStates);
+  const auto missing = std::ranges::find(tip.states.sets, all) - tip.states.sets.begin();
+  if (missing == static_cast<std::ptrdiff_t>(tip.states.sets.size()))
+    tip.states.sets.push_back(all);
+  tip.states.codes.resize(blocks_ * kBlockSites, static_cast<std::int32_t>(missing));
+  tips_.push_back(std::move(tip));
+}
+
+Status DivisionLikelihoods::UpdateEigenSystems(int chain, bool all) {
+  if (!modelSettings[division_].cijkTouched && !all) return NO_ERROR;
+  return UpDateCijk(division_, chain, [&](int part, const EigenSystem& system) {
+    cijk_.Flip(chain, 0);
+    StoreCijk(division_, part, system, cijk_.Current(chain, 0));
+  });
+}
+
+void DivisionLikelihoods::UpdateBranch(const TreeNode& node, int chain) {
+  tiProbs_.Flip(chain, node.index);
+  kernels_.TiProbs(node, division_, chain, cijk_.Current(chain, 0),
+                   tiProbs_.Current(chain, node.index));
+}
+
+void DivisionLikelihoods::FillTable(Tip& tip, const CondLikeFlt* matrices) const {
+  const int numStates = modelSettings[division_].numStates;
+  const int rows = shape_.categories * shape_.states;
+  const int codes = static_cast<int>(tip.states.sets.size());
+  const int width = std::max(codes, kBlockSites);
+  tip.table.assign(static_cast<std::size_t>(rows) * width, 0.0F);
+  for (int code = 0; code < codes; ++code) {
+    CondLikeFlt* const column = &tip.table[code];
+    std::uint64_t states = tip.states.sets[code];
+    if (std::popcount(states) == numStates) {
+      for (int row = 0; row < rows; ++row) column[row * width] = 1.0F;
+      continue;
+    }
+    for (; states != 0; states &= states - 1) {
+      // A state can be one of several of the model that look alike.
+      for (int state = std::countr_zero(states); state < shape_.states; state += numStates) {
+        for (int row = 0; row < rows; ++row) {
+          column[row * width] += matrices[row * shape_.states + state];
+        }
+      }
+    }
+  }
+}
+
+Neighbour DivisionLikelihoods::Look(const TreeNode& neighbour, const TreeNode& branch, int chain) {
+  Neighbour view;
+  const CondLikeFlt* const matrices = tiProbs_.Current(chain, branch.index).data();
+  if (IsTip(neighbour)) {
+    Tip& tip = tips_[neighbour.index];
+    FillTable(tip, matrices);
+    view.codes = tip.states.codes.data();
+    view.table = tip.table.data();
+    view.tableWidth = std::max(static_cast<int>(tip.states.sets.size()), kBlockSites);
+  } else {
+    const NodeBuffer& node = nodes_.Current(chain, neighbour.index - localTaxa.numLocalTaxa);
+    view.values = node.values.data();
+    view.scalers = node.scalers.data();
+    view.matrices = matrices;
+  }
+  return view;
+}
+
+NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, bool isAtRootTip, int chain) {
+  const int interior = node.index - localTaxa.numLocalTaxa;
+  nodes_.Flip(chain, interior);
+  NodeBuffer& buffer = nodes_.Current(chain, interior);
+  NodeUpdate update;
+  update.shape = shape_;
+  update.left = Look(*node.left, *node.left, chain);
+  update.right = Look(*node.right, *node.right, chain);
+  if (isAtRootTip) update.rootTip = Look(*node.anc, node, chain);
+  update.values = buffer.values.data();
+  update.scalers = buffer.scalers.data();
+  return update;
+}
+
+Status DivisionLikelihoods::Update(int chain) {
+  const bool all = modelSettings[division_].allTouched || modelSettings[division_].cijkTouched ||
+                   !isComplete_[chain];
+  if (UpdateEigenSystems(chain, all) != NO_ERROR) return ERROR;
+  updated_ = chain;
+
+  const BinaryTree& tree = TreeOf(division_, chain, chainStates.state[chain]);
+  std::vector<NodeUpdate> updates;
+  for (const TreeNode* node : NodesToCompute(tree, all)) {
+    const bool isAtRootTip = !tree.isRooted && node->anc == tree.root;
+    for (const TreeNode* child : {node->left, node->right}) {
+      if (all || child->updateTi) UpdateBranch(*child, chain);
+    }
+    if (isAtRootTip && (all || node->updateTi)) UpdateBranch(*node, chain);
+    updates.push_back(Prepare(*node, isAtRootTip, chain));
+  }
+
+  // A few blocks go up the whole tree before the next ones, so that a node finds its children in
+  // the cache.
+  constexpr std::size_t kCachedValues = 8192;
+  const std::size_t step = std::max<std::size_t>(kCachedValues / shape_.BlockSize(), 12);
+  for (std::size_t first = 0; first < blocks_; first += step) {
+    const BlockRange blocks = {first, std::min(first + step, blocks_)};
+    for (const NodeUpdate& update : updates) {
+      (update.rootTip.IsTip() ? kernels_.CondLikeRoot : kernels_.CondLikeDown)(update, blocks);
+    }
+  }
+  return NO_ERROR;
+}
+
+void DivisionLikelihoods::Accept() {
+  if (updated_ >= 0) isComplete_[updated_] = true;
+  updated_ = -1;
+  nodes_.Accept();
+  tiProbs_.Accept();
+  cijk_.Accept();
+}
+
+void DivisionLikelihoods::Undo() {
+  updated_ = -1;
+  nodes_.Undo();
+  tiProbs_.Undo();
+  cijk_.Undo();
+}
+
+BasalNode DivisionLikelihoods::GetBasalNode(int chain) const {
+  const TreeNode* node = TreeOf(division_, chain, chainStates.state[chain]).root->left;
+  const NodeBuffer& buffer = nodes_.Current(chain, node->index - localTaxa.numLocalTaxa);
+  return {shape_, blocks_, buffer.values.data(), buffer.scalers.data()};
+}
+
+}  // namespace kestrel

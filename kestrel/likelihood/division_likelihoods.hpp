@@ -1,0 +1,59 @@
+#pragma once
+
+#include <vector>
+
+#include "common/aligned_vector.hpp"
+#include "kestrel/base/types.hpp"
+#include "kestrel/likelihood/division_kernels.hpp"
+#include "kestrel/likelihood/flip_pool.hpp"
+#include "kestrel/likelihood/node_values.hpp"
+#include "kestrel/likelihood/tip_states.hpp"
+#include "kestrel/records/tree.hpp"
+
+namespace kestrel {
+
+// The conditional likelihoods of a division at the nodes of every chain's tree, and what they
+// follow from.
+class DivisionLikelihoods {
+ public:
+  DivisionLikelihoods(int division, const DivisionKernels& kernels);
+
+  // Computes what the flags of the division and of its tree ask for. ERROR when a rate matrix has
+  // no eigen system: nothing is changed then.
+  Status Update(int chain);
+  void Accept();
+  void Undo();
+
+  BasalNode GetBasalNode(int chain) const;
+
+ private:
+  struct NodeBuffer {
+    common::AlignedVector<CondLikeFlt> values;
+    common::AlignedVector<CondLikeFlt> scalers;
+  };
+  struct Tip {
+    TipCodes states;
+    common::AlignedVector<CondLikeFlt> table;  // of its branch, while nodes are computed
+  };
+
+  void AddTip(int localTaxon);
+  Status UpdateEigenSystems(int chain, bool all);
+  void UpdateBranch(const TreeNode& node, int chain);
+  void FillTable(Tip& tip, const CondLikeFlt* matrices) const;
+  // `branch` is the node at the lower end of the branch between the two.
+  Neighbour Look(const TreeNode& neighbour, const TreeNode& branch, int chain);
+  NodeUpdate Prepare(const TreeNode& node, bool isAtRootTip, int chain);
+
+  int division_;
+  DivisionKernels kernels_;
+  Shape shape_;
+  std::size_t blocks_;
+  std::vector<Tip> tips_;
+  FlipPool<NodeBuffer> nodes_;                            // interior ones
+  FlipPool<common::AlignedVector<CondLikeFlt>> tiProbs_;  // of the branch above each node
+  FlipPool<std::vector<KesFlt>> cijk_;
+  std::vector<bool> isComplete_;  // [chain] all of its buffers were computed
+  int updated_ = -1;              // the chain whose try it is
+};
+
+}  // namespace kestrel

@@ -1,0 +1,134 @@
+#include "kestrel/likelihood/kernel_choice.hpp"
+
+#include <algorithm>
+#include <vector>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/likelihood/beagle_engine.hpp"
+#include "kestrel/likelihood/binary_kernels.hpp"
+#include "kestrel/likelihood/correlated_gamma.hpp"
+#include "kestrel/likelihood/general_kernels.hpp"
+#include "kestrel/likelihood/kernel_engine.hpp"
+#include "kestrel/likelihood/nucleotide_kernels.hpp"
+#include "kestrel/likelihood/parsimony.hpp"
+#include "kestrel/likelihood/standard_kernels.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/state_codes.hpp"
+
+namespace kestrel {
+namespace {
+
+bool IsNucleotide(const ModelInfo& info) { return info.dataType == DNA || info.dataType == RNA; }
+bool IsFourByFour(const ModelInfo& info) {
+  return IsNucleotide(info) && info.nucModelId == NUCMODEL_4BY4 && info.numModelStates <= 4;
+}
+
+bool IsReported(const ModelInfo& info) {
+  return info.printAncStates || info.printSiteRates || info.printPosSel || info.printSiteOmegas;
+}
+
+// Families that the messages call SSE unless something is reported.
+bool HasSseFamily(const ModelInfo& info) {
+  return !info.parsModelId && (IsFourByFour(info) || info.dataType == RESTRICTION ||
+                               (IsNucleotide(info) && info.nucModelId == NUCMODEL_CODON));
+}
+
+TiProbsKernel ChooseTiProbs(const ModelInfo& info) {
+  if (info.dataType == RESTRICTION) return TiProbs_Res;
+  if (IsFourByFour(info) && info.nst == 1) return TiProbs_Fels;
+  if (IsFourByFour(info) && info.nst == 2) return TiProbs_Hky;
+  return info.numCijkParts > 1 ? TiProbs_GenCov : TiProbs_Gen;
+}
+
+DivisionKernels ChooseKernels(const ModelInfo& info) {
+  const TiProbsKernel tiProbs = ChooseTiProbs(info);
+  if (IsFourByFour(info)) return {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, tiProbs};
+  if (info.dataType == RESTRICTION) {
+    return {CondLikeDown_Bin, CondLikeRoot_Bin, Likelihood_Res, tiProbs};
+  }
+  // Classes of omega take the place of rate categories.
+  return {CondLikeDown_Gen, CondLikeRoot_Gen, Likelihood_Gen, tiProbs};
+}
+
+// All divisions whose site rates depend on each other.
+std::vector<int> DivisionsOfCorrelatedModel(const ModelInfo& info) {
+  std::vector<int> divisions;
+  for (const int division : info.correlation->relParts) {
+    if (modelSettings[division].shape == info.shape) divisions.push_back(division);
+  }
+  return divisions;
+}
+
+bool MayUseBeagle(const ModelInfo& info) {
+  return beagleSettings.tryToUseBEAGLE && info.dataType != STANDARD && info.correlation == nullptr;
+}
+
+std::unique_ptr<DivisionEngine> MakeEngine(int division) {
+  const ModelInfo& info = modelSettings[division];
+  if (info.parsModelId) return MakeParsimonyEngine(division);
+  if (MayUseBeagle(info) && !IsReported(info)) {
+    if (auto engine = MakeBeagleEngine(division)) return engine;
+  }
+  const bool isSse = HasSseFamily(info) && !IsReported(info) && info.correlation == nullptr;
+  PrintMessage("Using standard %s likelihood calculator for division %d (single-precision)\n",
+               isSse ? "SSE" : "non-SSE", division + 1);
+  if (info.correlation != nullptr) return MakeAdgammaEngine(DivisionsOfCorrelatedModel(info));
+  if (info.dataType == STANDARD) return MakeStandardEngine(division);
+  return std::make_unique<KernelEngine>(division, ChooseKernels(info));
+}
+
+void PrintReportNote(const char* version, int division) {
+  PrintMessage(
+      "Non-%s version of conditional liklihood calculator will be used for devision %d due to "
+      "request\n",
+      version, division + 1);
+  PrintMessage(
+      "of reprting 'ancestaral states', 'site rates', 'pos selection' or 'site omegas'.\n");
+}
+
+}  // namespace
+
+Status SetLikeFunctions() {
+  for (int division = 0; division < static_cast<int>(modelSettings.size()); ++division) {
+    const ModelInfo& info = modelSettings[division];
+    if (info.dataType == CONTINUOUS) {
+      return Refuse("There is no likelihood model for the continuous characters of division %d\n",
+                    division + 1);
+    }
+    if (info.dataType < DNA || info.dataType > STANDARD) {
+      return Refuse("ERROR: Data should be one of these types!\n");
+    }
+    if (HasSseFamily(info) && IsReported(info)) PrintReportNote("SSE", division);
+  }
+  return NO_ERROR;
+}
+
+Status InitChainCondLikes() {
+  const int divisions = static_cast<int>(modelSettings.size());
+  for (int division = 0; division < divisions; ++division) {
+    const ModelInfo& info = modelSettings[division];
+    PrintMessage("Division %d has %d unique site patterns\n", division + 1, info.numCompChars);
+    if (!info.parsModelId && MayUseBeagle(info) && IsReported(info)) {
+      PrintReportNote("beagle", division);
+    }
+  }
+  if (!std::ranges::all_of(modelSettings, &ModelInfo::parsModelId)) {
+    PrintMessage("Initializing conditional likelihoods\n");
+  }
+  std::vector<bool> isServed(divisions);
+  for (int division = 0; division < divisions; ++division) {
+    if (isServed[division]) continue;
+    std::unique_ptr<DivisionEngine> engine = MakeEngine(division);
+    if (engine == nullptr) return ERROR;
+    for (const int served : engine->Divisions()) isServed[served] = true;
+    divisionEngines.push_back(std::move(engine));
+  }
+  if (std::ranges::any_of(modelSettings,
+                          [](const ModelInfo& info) { return info.pInvar != nullptr; })) {
+    PrintMessage("Initializing invariable-site conditional likelihoods\n");
+  }
+  return NO_ERROR;
+}
+
+}  // namespace kestrel

@@ -1,0 +1,166 @@
+#include "kestrel/likelihood/site_sums.hpp"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+
+#include "common/simd/log.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/likelihood/combine.hpp"
+#include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/likelihood/site_weights.hpp"
+#include "kestrel/likelihood/tip_states.hpp"
+#include "kestrel/records/compressed_data.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/params.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/taxa.hpp"
+
+namespace kestrel {
+namespace {
+
+using FourSites = common::simd::Pack<KesFlt, 4>;
+
+std::span<const KesFlt> Values(const Param& param, int chain) {
+  return GetParamVals(param, chain, chainStates.state[chain]);
+}
+std::span<const KesFlt> SubValues(const Param& param, int chain) {
+  return GetParamSubVals(param, chain, chainStates.state[chain]);
+}
+
+KesFlt InvariableShare(int division, int chain) {
+  const Param* pInvar = modelSettings[division].pInvar;
+  return pInvar == nullptr ? 0.0 : Values(*pInvar, chain)[0];
+}
+
+// The process rests in the second half of its states under the covarion model.
+std::vector<KesFlt> ModelFrequencies(int division, int chain) {
+  const ModelInfo& info = modelSettings[division];
+  const std::span<const KesFlt> observable = SubValues(*info.stateFreq, chain);
+  std::vector<KesFlt> freqs(observable.begin(), observable.end());
+  if (info.switchRates == nullptr) return freqs;
+  const std::span<const KesFlt> rates = Values(*info.switchRates, chain);
+  const KesFlt on = rates[0] / (rates[0] + rates[1]);
+  for (KesFlt& freq : freqs) freq *= on;
+  for (const KesFlt freq : observable) freqs.push_back((1.0 - on) * freq);
+  return freqs;
+}
+
+SIMD_CLONES void SumBlocks(const BasalNode& node, const CondLikeFlt* weights, KesFlt* likes,
+                           KesFlt* lnScalers) {
+  const std::size_t count = node.shape.BlockSize() / kBlockSites;
+  const CondLikeFlt* values = node.values;
+  for (std::size_t site = 0; site < node.blocks * kBlockSites; site += kBlockSites) {
+    SiteValues sums;
+    for (std::size_t i = 0; i < count; ++i, values += kBlockSites) {
+      sums += SiteValues(weights[i]) * SiteValues::Load(values);
+    }
+    for (int i = 0; i < kBlockSites; ++i) {
+      likes[site + i] = sums[i];
+      lnScalers[site + i] = -kLnScaleStep * node.scalers[site + i];
+    }
+  }
+}
+
+SIMD_CLONES KesFlt SumLogs(const KesFlt* likes, const KesFlt* lnScalers, const KesFlt* weights,
+                           std::size_t sites) {
+  FourSites sums;
+  for (std::size_t i = 0; i < sites; i += FourSites::kLanes) {
+    sums += (Log(FourSites::Load(likes + i)) + FourSites::Load(lnScalers + i)) *
+            FourSites::Load(weights + i);
+  }
+  return Sum(sums);
+}
+
+// [category][state] weight of the category times frequency of the state.
+std::vector<CondLikeFlt> StateWeights(int division, int chain) {
+  const ModelInfo& info = modelSettings[division];
+  const std::vector<KesFlt> freqs = ModelFrequencies(division, chain);
+  std::vector<KesFlt> shares(info.numGammaCats, 1.0 / info.numGammaCats);
+  if (info.numOmegaCats > 1) {
+    const std::span<const KesFlt> classes = SubValues(*info.omega, chain);
+    shares.assign(classes.begin(), classes.begin() + info.numOmegaCats);
+  }
+  const KesFlt variable = 1.0 - InvariableShare(division, chain);
+  std::vector<CondLikeFlt> weights;
+  for (const KesFlt share : shares) {
+    for (const KesFlt freq : freqs) {
+      weights.push_back(static_cast<CondLikeFlt>(variable * share * freq));
+    }
+  }
+  return weights;
+}
+
+void AddInvariableSites(const SiteTask& task) {
+  constexpr KesFlt kLowestLnScaler = -200.0;  // below it the variable part counts for nothing
+  constexpr KesFlt kSmallest = 1e-70;
+  SiteLikelihoods& sites = *task.likelihoods;
+  const KesFlt share = InvariableShare(task.division, task.chain);
+  if (share == 0.0) return;
+  // Without variable sites their rate has no end, and their values are undefined.
+  if (share == 1.0) std::ranges::fill(sites.likes, 0.0);
+  const std::span<const KesFlt> freqs =
+      SubValues(*modelSettings[task.division].stateFreq, task.chain);
+  for (const SitePatterns::Invariable& site : task.patterns->invariable) {
+    KesFlt like = 0.0;
+    for (std::uint64_t states = site.states; states != 0; states &= states - 1) {
+      like += share * freqs[std::countr_zero(states)];
+    }
+    KesFlt& lnScaler = sites.lnScalers[site.pattern];
+    if (lnScaler >= kLowestLnScaler) {
+      sites.likes[site.pattern] += like * std::exp(-lnScaler);
+    } else if (like > kSmallest) {
+      sites.likes[site.pattern] = like;
+      lnScaler = 0.0;
+    }
+  }
+}
+
+}  // namespace
+
+SitePatterns GetSitePatterns(int division) {
+  const ModelInfo& info = modelSettings[division];
+  SitePatterns patterns;
+  const std::size_t padded = BlocksFor(info.numCompChars) * kBlockSites;
+  const int rows = IsReweighted() ? chainParams.numChains : 1;
+  for (int row = 0; row < rows; ++row) {
+    const auto first = compressedData.numSitesOfPat.begin() +
+                       static_cast<std::ptrdiff_t>(row) * compressedData.numCompressedChars +
+                       info.firstCompChar;
+    patterns.weights.emplace_back(first, first + info.numCompChars).resize(padded);
+  }
+  if (info.pInvar == nullptr) return patterns;
+  for (int pattern = 0; pattern < info.numCompChars; ++pattern) {
+    std::uint64_t states = ~std::uint64_t{0};
+    for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {
+      states &= TipStates(division, taxon, pattern);
+    }
+    if (states != 0) patterns.invariable.push_back({pattern, states});
+  }
+  return patterns;
+}
+
+void SumSites(const SiteTask& task) {
+  SiteLikelihoods& sites = *task.likelihoods;
+  sites.likes.resize(task.node.blocks * kBlockSites);
+  sites.lnScalers.resize(task.node.blocks * kBlockSites);
+  const std::vector<CondLikeFlt> weights = StateWeights(task.division, task.chain);
+  SumBlocks(task.node, weights.data(), sites.likes.data(), sites.lnScalers.data());
+  AddInvariableSites(task);
+}
+
+KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {
+  constexpr KesFlt kLikeEpsilon = 1e-300;
+  const SiteLikelihoods& sites = *task.likelihoods;
+  for (int i = first; i < modelSettings[task.division].numCompChars; ++i) {
+    if (sites.likes[i] >= kLikeEpsilon) continue;
+    PrintMessage("WARNING: In LIKE_EPSILON - for division %d char %d has like = %1.30lf\n",
+                 task.division + firstNumber, i + firstNumber, sites.likes[i]);
+    return kNoLikelihood;
+  }
+  return SumLogs(sites.likes.data(), sites.lnScalers.data(), task.weights.data(),
+                 sites.likes.size());
+}
+
+}  // namespace kestrel

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "common/aligned_vector.hpp"
+#include "kestrel/base/types.hpp"
+#include "kestrel/likelihood/node_values.hpp"
+
+namespace kestrel {
+
+// The site patterns of a division, as far as they stay the same during a run.
+struct SitePatterns {
+  struct Invariable {
+    int pattern;
+    std::uint64_t states;  // those that all tips allow
+  };
+  // How many sites show a pattern, for each position of a chain in its run. One row serves all when
+  // they don't differ. Filled up with zeros to whole blocks.
+  std::vector<common::AlignedVector<KesFlt>> weights;
+  std::span<const KesFlt> Weights(int row) const { return weights[row % weights.size()]; }
+  std::vector<Invariable> invariable;  // none unless the model has invariable sites
+};
+SitePatterns GetSitePatterns(int division);
+
+// The interior node next to the root, with all its neighbours in its values.
+struct BasalNode {
+  Shape shape;
+  std::size_t blocks = 0;
+  const CondLikeFlt* values = nullptr;
+  const CondLikeFlt* scalers = nullptr;
+};
+
+// Likelihoods of the site patterns at that node: ln L = ln(likes) + lnScalers.
+struct SiteLikelihoods {
+  common::AlignedVector<KesFlt> likes;
+  common::AlignedVector<KesFlt> lnScalers;
+};
+
+// One evaluation of a division in the current state of a chain.
+struct SiteTask {
+  int division = 0;
+  int chain = 0;
+  BasalNode node;
+  const SitePatterns* patterns = nullptr;
+  std::span<const KesFlt> weights;         // a row of theirs
+  SiteLikelihoods* likelihoods = nullptr;  // to be filled
+};
+
+// The likelihoods of all patterns, invariable sites included.
+void SumSites(const SiteTask& task);
+
+// Sum of the ln likelihoods from pattern `first` on. kNoLikelihood after a warning when one can't
+// be: it counts divisions and patterns from `firstNumber`.
+KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber);
+
+}  // namespace kestrel
