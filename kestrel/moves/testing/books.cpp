@@ -34,7 +34,8 @@ bool IsWhole(BinaryTree& tree) {
     tree.nodes[node.index].y = i;
     for (const TreeNode* child : {node.left, node.right}) {
       if (child == nullptr) continue;
-      if (child->anc != &node || child->x >= i || pass[child->x] != child) return false;
+      if (child->anc != &node || child->x < 0 || child->x >= i || pass[child->x] != child)
+        return false;
     }
     if (node.right != nullptr) {
       if (interior == tree.intDownPass.size() || tree.intDownPass[interior++] != &node)
