@@ -1,11 +1,11 @@
 #include "kestrel/moves/cut_branch.hpp"
 
+#include "kestrel/moves/branch_lengths.hpp"
+
 namespace kestrel {
 
 bool CutEnd::CanSlide(int way) const {
-  const TreeNode& next = *OtherNeighbours(*node, *otherEnd)[way];
-  const bool isLocked = next.anc == node ? next.isLocked : node->isLocked;
-  return !isLocked && next.right != nullptr;
+  return LeadsOn(*node, *OtherNeighbours(*node, *otherEnd)[way]);
 }
 
 TreePath CutEnd::PathTo(int way) const {
@@ -16,5 +16,9 @@ TreePath CutEnd::PathTo(int way) const {
 }
 
 std::array<CutEnd, 2> CutBranch(TreeNode& node) { return {{{&node, node.anc}, {node.anc, &node}}}; }
+
+void ChangeLength(KesFlt& length, Try& attempt) {
+  MultiplyLength(length, attempt.tuning[1], AllowedLengths(*attempt.param.subParams[0]), attempt);
+}
 
 }  // namespace kestrel

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "kestrel/moves/try.hpp"
 #include "kestrel/trees/tree_path.hpp"
 
 namespace kestrel {
@@ -21,5 +22,8 @@ struct CutEnd {
 
 // The inner branch above the node.
 std::array<CutEnd, 2> CutBranch(TreeNode& node);
+
+// For topology proposals: multiplies the length of a branch by their second tuning value.
+void ChangeLength(KesFlt& length, Try& attempt);
 
 }  // namespace kestrel

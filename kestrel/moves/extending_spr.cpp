@@ -6,7 +6,6 @@
 #include <utility>
 #include <vector>
 
-#include "kestrel/moves/branch_lengths.hpp"
 #include "kestrel/moves/cut_branch.hpp"
 #include "kestrel/moves/node_choice.hpp"
 #include "kestrel/trees/binary_tree.hpp"
@@ -32,10 +31,6 @@ KesFlt LnRatioOfStops(const TreePath& path, KesFlt lnChance) {
   return path.CanGoBack() ? lnChance : -lnChance;
 }
 
-void Multiply(KesFlt& length, Try& attempt) {
-  MultiplyLength(length, attempt.tuning[1], AllowedLengths(*attempt.param.subParams[0]), attempt);
-}
-
 // Both ends of a random inner branch slide, except that only one of them may do so under SPR. One
 // of them takes its first step for sure.
 void Regraft(Try& attempt, bool onlyOneSlides) {
@@ -50,14 +45,14 @@ void Regraft(Try& attempt, bool onlyOneSlides) {
   const bool isFree = CanSlide(ends[0]) == CanSlide(ends[1]);
   const int sure = isFree ? RandomIndex(2, seed) : CanSlide(ends[1]);
   const KesFlt extension = attempt.tuning[0];
-  Multiply(node->length, attempt);
+  ChangeLength(node->length, attempt);
   for (int i = 0; i < 2; ++i) {
     if (onlyOneSlides && i != sure) continue;
     TreePath path = OpenPath(ends[i], seed);
     path.Extend(extension, i == sure, seed);
     attempt.lnProposalRatio += LnRatioOfStops(path, std::log(2.0 * (1.0 - extension)));
     path.Slide();
-    Multiply(path.SlidingLength(), attempt);
+    ChangeLength(path.SlidingLength(), attempt);
     path.Relink();
   }
   GetDownPass(tree);
@@ -115,22 +110,22 @@ void Move_ExtTBR(Try& attempt) { Regraft(attempt, NO); }
 
 void Move_ExtTBR1(Try& attempt) {
   RegraftBothEnds(attempt, [&](std::vector<TreePath>& paths, KesFlt& cutLength) {
-    Multiply(cutLength, attempt);
-    for (TreePath& path : paths) Multiply(path.SlidingLength(), attempt);
+    ChangeLength(cutLength, attempt);
+    for (TreePath& path : paths) ChangeLength(path.SlidingLength(), attempt);
   });
 }
 
 // Neighbouring lengths may change places.
 void Move_ExtTBR2(Try& attempt) {
   RegraftBothEnds(attempt, [&](std::vector<TreePath>& paths, KesFlt& cutLength) {
-    Multiply(cutLength, attempt);
+    ChangeLength(cutLength, attempt);
     for (TreePath& path : paths) {
       const std::vector<KesFlt*> lengths = LengthsAround(path);
       const bool hasMoved = lengths.size() == 3;
       if (hasMoved && RandomNumber(attempt.seed) < 0.5) std::swap(*lengths[0], *lengths[1]);
       const bool swapsLast = hasMoved && RandomNumber(attempt.seed) < 0.5;
       if (swapsLast) std::swap(*lengths[1], *lengths[2]);
-      Multiply(swapsLast ? *lengths[2] : path.SlidingLength(), attempt);
+      ChangeLength(swapsLast ? *lengths[2] : path.SlidingLength(), attempt);
     }
   });
 }
@@ -138,11 +133,11 @@ void Move_ExtTBR2(Try& attempt) {
 // The lengths around each end that moved change places at random.
 void Move_ExtTBR3(Try& attempt) {
   RegraftBothEnds(attempt, [&](std::vector<TreePath>& paths, KesFlt& cutLength) {
-    Multiply(cutLength, attempt);
+    ChangeLength(cutLength, attempt);
     for (TreePath& path : paths) {
       const std::vector<KesFlt*> lengths = LengthsAround(path);
       if (lengths.size() == 3) ShuffleLengths(lengths, attempt.seed);
-      Multiply(*lengths[RandomIndex(static_cast<int>(lengths.size()), attempt.seed)], attempt);
+      ChangeLength(*lengths[RandomIndex(static_cast<int>(lengths.size()), attempt.seed)], attempt);
     }
   });
 }
@@ -157,7 +152,7 @@ void Move_ExtTBR4(Try& attempt) {
     }
     ShuffleLengths(lengths, attempt.seed);
     Shuffle(lengths, attempt.seed);
-    for (int i = 0; i < 3; ++i) Multiply(*lengths[i], attempt);
+    for (int i = 0; i < 3; ++i) ChangeLength(*lengths[i], attempt);
   });
 }
 

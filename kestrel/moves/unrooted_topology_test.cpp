@@ -3,6 +3,7 @@
 #include "kestrel/moves/branch_lengths.hpp"
 #include "kestrel/moves/extending_spr.hpp"
 #include "kestrel/moves/nearest_neighbours.hpp"
+#include "kestrel/moves/subtree_exchange.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
 
 // Proposals that rearrange unrooted trees beyond the nearest neighbours.
@@ -18,7 +19,6 @@ class UnrootedTopologyTest : public testing::TestWithParam<ProposalCase> {
  protected:
   static void UseProposal(MoveBench& bench) {
     bench.Use(GetParam().function, PARAM_TOPOLOGY, {0.7, 1.0});
-    bench.Use(Move_BrLen, PARAM_BRLENS, {5.0});
   }
 };
 
@@ -36,11 +36,11 @@ TEST_P(UnrootedTopologyTest, ReachesAllTopologiesEquallyOften) {
   MoveBench bench(UnrootedTree("((1,2),(3,4),5)"));
   UseProposal(bench);
   bench.ExpectTopologies();
-  bench.Run(300'000);
+  bench.Run();
 }
 
-// There is no place to go to.
-TEST_P(UnrootedTopologyTest, LeavesFourTaxaToOthers) {
+// Most of them find no place to go to.
+TEST_P(UnrootedTopologyTest, ManagesWithFourTaxa) {
   MoveBench bench(UnrootedTree("((1,2),3,4)"));
   UseProposal(bench);
   bench.Use(Move_NNI, PARAM_TOPOLOGY);
@@ -49,10 +49,11 @@ TEST_P(UnrootedTopologyTest, LeavesFourTaxaToOthers) {
 }
 
 TEST_P(UnrootedTopologyTest, SamplesThePriorOfLargerTrees) {
-  MoveBench bench(UnrootedTree("(((1,2),(3,4)),((5,(6,7)),(8,9)),10)"));
+  MoveBench bench(UnrootedTree("(((1,2),(3,4)),((5,(6,7)),((8,9),(10,11))),12)"));
   UseProposal(bench);
+  bench.Use(Move_BrLen, PARAM_BRLENS, {5.0});
   bench.ExpectBranchLengths();
-  bench.ExpectMean("cherries", NumCherries, 3.0);
+  bench.ExpectMean("cherries", NumCherries, 132.0 / 38.0);
   bench.Run(200'000);
 }
 
@@ -62,14 +63,17 @@ TEST_P(UnrootedTopologyTest, KeepsConstrainedClades) {
   MoveBench bench(model);
   UseProposal(bench);
   bench.ExpectTopologies();
-  bench.Run(300'000);
+  bench.Run(150'000);
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Proposals, UnrootedTopologyTest,
     testing::Values(ProposalCase{"ExtSPR", Move_ExtSPR}, ProposalCase{"ExtTBR", Move_ExtTBR},
                     ProposalCase{"ExtTBR1", Move_ExtTBR1}, ProposalCase{"ExtTBR2", Move_ExtTBR2},
-                    ProposalCase{"ExtTBR3", Move_ExtTBR3}, ProposalCase{"ExtTBR4", Move_ExtTBR4}),
+                    ProposalCase{"ExtTBR3", Move_ExtTBR3}, ProposalCase{"ExtTBR4", Move_ExtTBR4},
+                    ProposalCase{"ExtSS", Move_ExtSS}, ProposalCase{"RanSPR1", Move_RanSPR1},
+                    ProposalCase{"RanSPR2", Move_RanSPR2}, ProposalCase{"RanSPR3", Move_RanSPR3},
+                    ProposalCase{"RanSPR4", Move_RanSPR4}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -612,16 +612,6 @@ void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
 
 // moves/subtree_exchange.hpp
 
-void Move_ExtSS(Try& /*attempt*/) { Stop("Move_ExtSS"); }
-
-void Move_RanSPR1(Try& /*attempt*/) { Stop("Move_RanSPR1"); }
-
-void Move_RanSPR2(Try& /*attempt*/) { Stop("Move_RanSPR2"); }
-
-void Move_RanSPR3(Try& /*attempt*/) { Stop("Move_RanSPR3"); }
-
-void Move_RanSPR4(Try& /*attempt*/) { Stop("Move_RanSPR4"); }
-
 // moves/tree_process.hpp
 
 void Move_ClockRateM(Try& /*attempt*/) { Stop("Move_ClockRateM"); }

@@ -15,6 +15,11 @@ std::array<TreeNode*, 2> OtherNeighbours(const TreeNode& node, const TreeNode& n
   return {node.anc, &neighbour == node.left ? node.right : node.left};
 }
 
+bool LeadsOn(const TreeNode& node, const TreeNode& neighbour) {
+  const TreeNode& lower = neighbour.anc == &node ? neighbour : node;
+  return !lower.isLocked && !IsTip(neighbour);
+}
+
 TreePath::TreePath(TreeNode& first, TreeNode& second) : stops_{{&first, &second}} {
   Append(second);
 }

@@ -12,6 +12,10 @@ namespace kestrel {
 // The neighbours of an interior node beside this one.
 std::array<TreeNode*, 2> OtherNeighbours(const TreeNode& node, const TreeNode& neighbour);
 
+// Whether a way from one node to its neighbour leads on. Beyond a tip there is nothing, and what
+// lies on the two sides of a constrained branch can't mix.
+bool LeadsOn(const TreeNode& node, const TreeNode& neighbour);
+
 // A way through an unrooted tree, whether its branches run up or down in the records. It can be
 // rearranged; whatever hangs beside a node on the way stays with that node. The tree changes with
 // Relink only.
@@ -20,7 +24,6 @@ class TreePath {
   TreePath(TreeNode& first, TreeNode& second);  // neighbours
   void Append(TreeNode& next);
 
-  // Beyond a tip there is nothing, and what lies on both sides of a constrained branch can't mix.
   bool CanGoOn() const;    // from its last node
   bool CanGoBack() const;  // from its first one
   // Goes on at random as long as it can, each step with this probability.
