@@ -689,10 +689,6 @@ std::string SampleRow(const std::vector<SampleColumn>& /*columns*/, int /*genera
 
 std::vector<int> SortPartCtr(const std::vector<SplitCount>& /*splits*/) { Stop("SortPartCtr"); }
 
-void ShowParts(std::FILE* /*file*/, std::span<const BitsLong> /*partition*/, int /*numTaxa*/) {
-  Stop("ShowParts");
-}
-
 // samples/text_plots.hpp
 
 void PrintPlot(std::span<const KesFlt> /*x*/, std::span<const KesFlt> /*y*/) { Stop("PrintPlot"); }

@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 #include "kestrel/base/bit_sets.hpp"
@@ -25,16 +24,16 @@ class SplitTable {
 
   int Add(std::span<const BitsLong> split, int run);        // gives its number
   Status Remove(std::span<const BitsLong> split, int run);  // ERROR when it isn't counted there
+  void DropEmpty();  // forgets splits that no tree has any more; the others close ranks
   const std::vector<SplitCount>& Splits() const { return splits_; }
 
  private:
-  struct Hash {
-    std::size_t operator()(const BitSet& split) const;
-  };
+  std::size_t SlotOf(std::span<const BitsLong> split) const;
+  void SpreadOver(std::size_t slots);
 
   int numRuns_;
   std::vector<SplitCount> splits_;
-  std::unordered_map<BitSet, int, Hash> numbers_;
+  std::vector<int> slots_;  // numbers by hash, -1 where free; at least half of them are
 };
 
 // Numbers of the splits by decreasing count. Equal counts keep an order that is neither that of
