@@ -40,17 +40,6 @@ void SumMatricesByCode(const Subst_Model& model, Phylo_Edge& b) {
   }
 }
 
-// The subtree behind the node's slot, as the passes read it.
-SiteSource SourceBehind(const Phylo_Node& d, int slot) {
-  const Phylo_Edge& edge = *d.b[slot];
-  Phylo_Node* const child = d.v[slot];
-  if (child->is_tip) {
-    return {child->tipCodes.data(), nullptr, nullptr, edge.pmatColumns.data()};
-  }
-  const EdgeSide& side = SideAt(edge, child);
-  return {nullptr, side.plk.data(), side.scale.data(), edge.pmatColumns.data()};
-}
-
 }  // namespace
 
 void Make_Tree_4_Lk(Phylo_Tree& tree) {
@@ -102,6 +91,17 @@ void Update_PMat_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   b->pmatModel = model.revision;
 }
 
+SiteSource SourceBehind(const Phylo_Node& node, int slot, Phylo_Tree& tree) {
+  Phylo_Edge& edge = *node.b[slot];
+  Phylo_Node* const child = node.v[slot];
+  Update_PMat_At_Given_Edge(&edge, tree);
+  if (child->is_tip) {
+    return {child->tipCodes.data(), nullptr, nullptr, edge.pmatColumns.data()};
+  }
+  const EdgeSide& side = SideAt(edge, child);
+  return {nullptr, side.plk.data(), side.scale.data(), edge.pmatColumns.data()};
+}
+
 void Update_P_Lk(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
   if (d->is_tip || (d != b->left && d != b->rght)) {
     Sorrel_Printf("\n. node %d is a leaf...", d->num);
@@ -120,7 +120,7 @@ void Update_P_Lk(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
   EdgeSide& side = SideAt(*b, d);
   if (side.stamp != 0 && side.inputs == inputs) return;
   UpdateSites({tree.model->n_states, tree.n_patterns, tree.model->n_rate_classes},
-              SourceBehind(*d, slots[0]), SourceBehind(*d, slots[1]), side.plk.data(),
+              SourceBehind(*d, slots[0], tree), SourceBehind(*d, slots[1], tree), side.plk.data(),
               side.scale.data());
   side.inputs = inputs;
   side.stamp = NextStamp();

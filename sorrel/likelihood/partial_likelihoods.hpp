@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "sorrel/likelihood/site_kernels.hpp"
 #include "sorrel/records/tree_records.hpp"
 
 namespace sorrel {
@@ -9,6 +10,10 @@ namespace sorrel {
 // Gives a linked tree the arrays that its likelihood needs, and the characters of `data` at its
 // tips. The sequences are in the order of the tips.
 void Make_Tree_4_Lk(Phylo_Tree& tree);
+
+// The subtree behind a slot of a node, as the passes over the sites read it. Its edge's
+// probabilities are brought up to date.
+SiteSource SourceBehind(const Phylo_Node& node, int slot, Phylo_Tree& tree);
 
 // Keeps the edge's length within its bounds and computes its transition probabilities.
 void Update_PMat_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);

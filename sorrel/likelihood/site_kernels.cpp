@@ -137,30 +137,74 @@ SIMD_INLINE void Update(const SiteCounts& counts, const First& first, const Seco
   }
 }
 
-template <int States>
-SIMD_INLINE void UpdateAny(const SiteCounts& counts, const SiteSource& first,
-                           const SiteSource& second, double* plk, double* scale) {
+// Calls `pass` with each source as what it is: a tip or an inner node.
+template <int States, class Pass>
+SIMD_INLINE void WithSources(int classes, const SiteSource& first, const SiteSource& second,
+                             const Pass& pass) {
   using Tip = TipSource<States>;
   using Inner = InnerSource<States>;
-  const int classes = counts.classes;
   if (first.codes != nullptr && second.codes != nullptr) {
-    Update<States>(counts, Tip(first, classes), Tip(second, classes), plk, scale);
+    pass(Tip(first, classes), Tip(second, classes));
   } else if (first.codes != nullptr) {
-    Update<States>(counts, Tip(first, classes), Inner(second, classes), plk, scale);
+    pass(Tip(first, classes), Inner(second, classes));
   } else if (second.codes != nullptr) {
-    Update<States>(counts, Tip(second, classes), Inner(first, classes), plk, scale);
+    pass(Tip(second, classes), Inner(first, classes));
   } else {
-    Update<States>(counts, Inner(first, classes), Inner(second, classes), plk, scale);
+    pass(Inner(first, classes), Inner(second, classes));
   }
 }
 
+template <int States>
+struct UpdatePass {
+  template <class First, class Second>
+  SIMD_INLINE void operator()(const First& first, const Second& second) const {
+    Update<States>(counts, first, second, plk, scale);
+  }
+  const SiteCounts& counts;
+  double* plk;
+  double* scale;
+};
+
 SIMD_CLONES void UpdateNucleotides(const SiteCounts& counts, const SiteSource& first,
                                    const SiteSource& second, double* plk, double* scale) {
-  UpdateAny<4>(counts, first, second, plk, scale);
+  WithSources<4>(counts.classes, first, second, UpdatePass<4>{counts, plk, scale});
 }
 SIMD_CLONES void UpdateAminoAcids(const SiteCounts& counts, const SiteSource& first,
                                   const SiteSource& second, double* plk, double* scale) {
-  UpdateAny<20>(counts, first, second, plk, scale);
+  WithSources<20>(counts.classes, first, second, UpdatePass<20>{counts, plk, scale});
+}
+
+template <int States>
+struct ReducePass {
+  template <class First, class Second>
+  SIMD_INLINE void operator()(const First& first, const Second& second) const {
+    const std::size_t size = static_cast<std::size_t>(counts.classes) * States;
+    for (int pattern = 0; pattern < counts.patterns; ++pattern) {
+      Four sum(0.0);
+      for (int c = 0; c < counts.classes; ++c) {
+        Values<States> terms = first.template Terms<1>(pattern, c)[0];
+        terms *= second.template Terms<1>(pattern, c)[0];
+        terms *= Values<States>::Load(third + pattern * size + c * States);
+        for (const Four& pack : terms.packs) sum += pack;
+      }
+      values[pattern] = Sum(sum);
+      scale[pattern] = first.Scale(pattern) + second.Scale(pattern) + thirdScale[pattern];
+    }
+  }
+  const SiteCounts& counts;
+  const double* third;
+  const double* thirdScale;
+  double* values;
+  double* scale;
+};
+
+SIMD_CLONES void ReduceNucleotides(const SiteSource& first, const SiteSource& second,
+                                   const ReducePass<4>& pass) {
+  WithSources<4>(pass.counts.classes, first, second, pass);
+}
+SIMD_CLONES void ReduceAminoAcids(const SiteSource& first, const SiteSource& second,
+                                  const ReducePass<20>& pass) {
+  WithSources<20>(pass.counts.classes, first, second, pass);
 }
 
 template <int States, int Count>
@@ -231,6 +275,17 @@ SIMD_INLINE void AddLanes(const Four& terms, double& sum) {
   for (int lane = 0; lane < 4; ++lane) sum += terms[lane];
 }
 
+SIMD_CLONES double SumAllLogs(std::size_t patterns, const double* values, const double* scale,
+                              const double* weights) {
+  const Four floor(1e-300);
+  double sum = 0.0;
+  for (std::size_t pattern = 0; pattern < patterns; pattern += 4) {
+    const Four logs = Log(Max(floor, Four::Load(values + pattern))) + Four::Load(scale + pattern);
+    AddLanes(logs * Four::Load(weights + pattern), sum);
+  }
+  return sum;
+}
+
 template <bool Slope>
 SIMD_INLINE EdgeSlope Evaluate(int count, std::size_t patterns, const EdgeEvaluation& evaluation,
                                double* logs) {
@@ -278,6 +333,19 @@ SIMD_CLONES void EvaluateLogsAndSlope(int count, std::size_t patterns,
 void UpdateSites(const SiteCounts& counts, const SiteSource& first, const SiteSource& second,
                  double* plk, double* scale) {
   (counts.states == 4 ? UpdateNucleotides : UpdateAminoAcids)(counts, first, second, plk, scale);
+}
+
+void ReduceSites(const SiteCounts& counts, const SiteSource& first, const SiteSource& second,
+                 const double* third, const double* thirdScale, double* values, double* scale) {
+  if (counts.states == 4) {
+    ReduceNucleotides(first, second, {counts, third, thirdScale, values, scale});
+  } else {
+    ReduceAminoAcids(first, second, {counts, third, thirdScale, values, scale});
+  }
+}
+
+double SumLogs(int patterns, const double* values, const double* scale, const double* weights) {
+  return SumAllLogs(PaddedCount(patterns), values, scale, weights);
 }
 
 void FoldSites(const SiteCounts& counts, const EdgeEnds& ends, double* coefficients) {

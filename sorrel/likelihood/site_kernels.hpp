@@ -31,6 +31,14 @@ struct SiteSource {
 void UpdateSites(const SiteCounts& counts, const SiteSource& first, const SiteSource& second,
                  double* plk, double* scale);
 
+// Sums, for each pattern, the products of what three subtrees say about the node where they meet:
+// two that lie behind edges, and `third` with its scale, which is there already.
+void ReduceSites(const SiteCounts& counts, const SiteSource& first, const SiteSource& second,
+                 const double* third, const double* thirdScale, double* values, double* scale);
+
+// The weighted sum of the logarithms of `values` plus `scale`.
+double SumLogs(int patterns, const double* values, const double* scale, const double* weights);
+
 // What an edge function is made from.
 struct EdgeEnds {
   const double* left;          // vectors

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "sorrel/base/random.hpp"
+#include "sorrel/likelihood/graft_score.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/models/model_setup.hpp"
 #include "sorrel/testing/simulated_data.hpp"
@@ -100,6 +101,23 @@ TEST(TreeLikelihoodTest, FollowsEveryChange) {
     tree->both_sides = RandomIndex(2) == 0;
     Lk(*tree);
     ASSERT_NEAR(tree->c_lnL, TextbookLikelihood(*tree), 1e-8) << change;
+  }
+}
+
+TEST(GraftScoreTest, IsTheLikelihoodOfTheTree) {
+  for (const double pinvar : {0.0, 0.2}) {
+    for (const Model_Code code : {kHKY85, kLG}) {
+      const Alphabet_Code alphabet = code == kLG ? kAminoAcids : kNucleotides;
+      Analysis analysis =
+          MakeAnalysis(Simulate({.taxa = 30, .sites = 50, .alphabet = alphabet, .length = 0.9}),
+                       code, 4, pinvar);
+      const auto tree = RandomTreeFor(analysis);
+      tree->both_sides = true;
+      const double lnL = Return_Lk(*tree);
+      for (int node = 30; node < 58; ++node) {
+        EXPECT_NEAR(GraftScore(&tree->nodes[node], node % 3, *tree).Evaluate(), lnL, 1e-8);
+      }
+    }
   }
 }
 

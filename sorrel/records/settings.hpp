@@ -94,7 +94,6 @@ struct Optim_Settings {
   bool spr_lnL = false;  // SPR moves are pre-scored by likelihood instead of parsimony
   int max_depth_path = 20;
   int min_depth_path = 0;
-  int deepest_path = 20;
   double spr_lnL_window = 50.0;  // how far below the best move another one is still refined
 
   int n_rgrft = -1;

@@ -173,7 +173,6 @@ struct Phylo_Tree {
   Subst_Model* model = nullptr;
   Compressed_Align* data = nullptr;
   Run_Options* options = nullptr;
-  std::unique_ptr<Dist_Matrix> dist_matrix;
 
   int n_patterns = -1;
   bool has_branch_lengths = false;  // the text had at least one
@@ -207,8 +206,6 @@ struct Phylo_Tree {
   int n_tested_targets = 0;
   std::int64_t n_lk_calls = 0;
   std::int64_t n_edge_lk_calls = 0;
-  std::vector<Phylo_Node*> curr_path;
-  int curr_path_depth = 0;
   std::vector<std::unique_ptr<Spr_Candidate>> spr_list;  // the last one is scratch
   int spr_list_size = 0;
   std::vector<EdgeSide> spareSides;  // see SideSaver

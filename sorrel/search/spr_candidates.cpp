@@ -1,11 +1,11 @@
 #include "sorrel/search/spr_candidates.hpp"
 
 #include <algorithm>
-#include <utility>
+#include <optional>
 
+#include "sorrel/likelihood/graft_score.hpp"
 #include "sorrel/likelihood/parsimony.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
-#include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/side_saver.hpp"
 #include "sorrel/trees/rearrangements.hpp"
@@ -17,15 +17,17 @@ namespace {
 // equals, the newest comes first by parsimony and the oldest by likelihood.
 void Include_One_Spr_To_List_Of_Spr(const Spr_Candidate& candidate, Phylo_Tree& tree) {
   const bool byLikelihood = tree.model->optim.spr_lnL;
+  // Whether the second one comes after the first.
   const auto staysBehind = [byLikelihood](const Spr_Candidate& first, const Spr_Candidate& second) {
     return byLikelihood ? second.lnL <= first.lnL : first.pars < second.pars;
   };
-  int place = tree.spr_list_size - 1;
-  if (staysBehind(*tree.spr_list[place], candidate)) return;
-  *tree.spr_list[place] = candidate;
-  for (; place > 0 && !staysBehind(*tree.spr_list[place - 1], *tree.spr_list[place]); --place) {
-    std::swap(tree.spr_list[place - 1], tree.spr_list[place]);
-  }
+  const auto last = tree.spr_list.begin() + tree.spr_list_size - 1;
+  if (staysBehind(**last, candidate)) return;
+  **last = candidate;
+  const auto place = std::partition_point(tree.spr_list.begin(), last, [&](const auto& listed) {
+    return staysBehind(*listed, candidate);
+  });
+  std::rotate(place, last, last + 1);
 }
 
 // Walks through a tree from which a subtree has been taken, and tries the subtree on every edge.
@@ -37,7 +39,11 @@ class RegraftWalk {
         subtreeEdge_(subtreeEdge),
         link_(link),
         root_(Across(*subtreeEdge, link)),
-        residual_(residual) {}
+        residual_(residual) {
+    const int slot =
+        link == subtreeEdge->left ? subtreeEdge->dir_at_left : subtreeEdge->dir_at_rght;
+    if (optim_.spr_lnL) score_.emplace(link, slot, tree);
+  }
 
   // Goes from `a`, an end of the edge that closes the gap, through its other end `d`.
   void Start(Phylo_Node* a, Phylo_Node* d) {
@@ -75,11 +81,11 @@ class RegraftWalk {
     const double lnL = tree_.c_lnL;
     const int pars = tree_.c_pars;
     Graft_Subtree(target, link_, residual_);
-    Update(residual_, link_);
     if (optim_.spr_lnL) {
-      Lk_At_Given_Edge(residual_, tree_);
+      tree_.c_lnL = score_->Evaluate();
       found_ = found_ || tree_.c_lnL > tree_.best_lnL + optim_.min_diff_lk_move;
     } else {
+      Update_P_Pars(tree_, residual_, link_);
       Pars_At_Given_Edge(residual_, tree_);
     }
 
@@ -108,6 +114,7 @@ class RegraftWalk {
   Phylo_Node* link_;
   Phylo_Node* root_;
   Phylo_Edge* residual_;
+  std::optional<GraftScore> score_;
   std::vector<Phylo_Node*> path_;
   bool found_ = false;  // a regraft that is good enough: the walk goes no deeper
 };

@@ -42,7 +42,6 @@ std::unique_ptr<Phylo_Tree> Make_Tree(int n) {
     tree->nodes[i].is_tip = i < n;
   }
   for (int i = 0; i < 2 * n - 3; ++i) tree->edges[i].num = i;
-  tree->curr_path.assign(n, nullptr);
   return tree;
 }
 
