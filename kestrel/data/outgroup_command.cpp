@@ -3,6 +3,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/records/model_info.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
@@ -19,6 +20,7 @@ Status DoOutgroupParm(std::string_view /*parmName*/, const std::string& tkn) {
       return Refuse("Taxon number %s is out of range\n", tkn.c_str());
     }
   }
+  if (taxon != taxa.outGroupNum) analysis.setUpAnalysisSuccess = NO;  // trees start at the outgroup
   taxa.outGroupNum = taxon;
   parser.expecting = Expecting(TOKEN_SEMICOLON);
   return NO_ERROR;

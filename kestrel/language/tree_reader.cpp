@@ -41,11 +41,12 @@ Status TreeReader::Read(const std::string& text, PolyTree& tree) {
   isSample_ = YES;
   while (true) {
     if (GetToken(token, tokenType, cursor) != NO_ERROR) return ERROR;
-    if (isComplete_ && (token.empty() || tokenType == TOKEN_SEMICOLON)) return NO_ERROR;
+    const bool isEndDue = expected_ == Expecting(TOKEN_SEMICOLON);
+    if (isEndDue && (token.empty() || tokenType == TOKEN_SEMICOLON)) return NO_ERROR;
     if ((expected_ & Expecting(tokenType)) != 0) {
       if (Take(tokenType, token) != NO_ERROR) return ERROR;
       if (SkipsComment()) SkipComment(cursor);
-    } else if (isComplete_ && tokenType == TOKEN_LEFTCOMMENT) {
+    } else if (isEndDue && tokenType == TOKEN_LEFTCOMMENT) {
       SkipComment(cursor);
     } else {
       PrintMessage("Expecting '%s'\n", WhatVariableExp(expected_).erase(0, 1).c_str());

@@ -27,7 +27,6 @@ class TreeReader {
   void Start(const std::string& name, PolyTree& tree);
   Status Take(int tokenType, const std::string& token);  // ERROR after a message
   int Expected() const { return expected_; }             // mask of the token types that may follow
-  bool IsComplete() const { return isComplete_; }
   // The rest of the comment is to be passed over.
   bool SkipsComment() const { return comment_.IsForeign(); }
 

@@ -105,6 +105,8 @@ INSTANTIATE_TEST_SUITE_P(
         RefusedCase{"TooManyEvents", "t [&E e] = [&R] (1:1[&E e 99999999999],2:1);",
                     "Wrong number of events (99999999999) for event set 'e'"},
         RefusedCase{"OpenBracket", "t = ((1,2),3;", "Instead found ';' in tree 't'"},
+        RefusedCase{"RootWithoutPopSize", "t [&N p] = [&R] (1:1[&N p 1],2:1[&N p 1]);",
+                    "Instead found ';' in tree 't'"},
         RefusedCase{"TextBehind", "t = (1,2) 3;", "Instead found '3' in tree 't'"}),
     [](const auto& test) { return test.param.name; });
 
