@@ -151,16 +151,6 @@ std::unique_ptr<DivisionEngine> NoEngine(const char* name) {
 
 // base/growth_functions.hpp
 
-void FromIndexToGrowthFxn(int /*index*/, GrowthFxn /*groups*/) { Stop("FromIndexToGrowthFxn"); }
-
-int FromGrowthFxnToIndex(std::span<const int, 6> /*groups*/) { Stop("FromGrowthFxnToIndex"); }
-
-int GetKFromGrowthFxn(std::span<const int, 6> /*groups*/) { Stop("GetKFromGrowthFxn"); }
-
-void UpdateGrowthFxn(GrowthFxn /*groups*/) { Stop("UpdateGrowthFxn"); }
-
-std::string GrowthFxnLabel(int /*index*/) { Stop("GrowthFxnLabel"); }
-
 // base/summary_statistics.hpp
 
 void SortKesFlt(std::span<KesFlt> /*values*/) { Stop("SortKesFlt"); }
@@ -558,22 +548,6 @@ void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree")
 
 // moves/omega.hpp
 
-void Move_Omega(Try& /*attempt*/) { Stop("Move_Omega"); }
-
-void Move_Omega_M(Try& /*attempt*/) { Stop("Move_Omega_M"); }
-
-void Move_OmegaPur(Try& /*attempt*/) { Stop("Move_OmegaPur"); }
-
-void Move_OmegaPos(Try& /*attempt*/) { Stop("Move_OmegaPos"); }
-
-void Move_OmegaM3(Try& /*attempt*/) { Stop("Move_OmegaM3"); }
-
-void Move_OmegaCat(Try& /*attempt*/) { Stop("Move_OmegaCat"); }
-
-void Move_OmegaBeta_M(Try& /*attempt*/) { Stop("Move_OmegaBeta_M"); }
-
-void Move_OmegaGamma_M(Try& /*attempt*/) { Stop("Move_OmegaGamma_M"); }
-
 // moves/parsimony_guided.hpp
 
 void Move_ParsSPR(Try& /*attempt*/) { Stop("Move_ParsSPR"); }
@@ -581,12 +555,6 @@ void Move_ParsSPR(Try& /*attempt*/) { Stop("Move_ParsSPR"); }
 void Move_ParsEraser1(Try& /*attempt*/) { Stop("Move_ParsEraser1"); }
 
 // moves/rate_groups.hpp
-
-void Move_Revmat_SplitMerge1(Try& /*attempt*/) { Stop("Move_Revmat_SplitMerge1"); }
-
-void Move_Revmat_SplitMerge2(Try& /*attempt*/) { Stop("Move_Revmat_SplitMerge2"); }
-
-void Move_Revmat_DirMix(Try& /*attempt*/) { Stop("Move_Revmat_DirMix"); }
 
 // moves/relaxed_clock.hpp
 

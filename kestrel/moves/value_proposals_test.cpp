@@ -1,9 +1,9 @@
-#include "kestrel/moves/substitution.hpp"
-
 #include <cmath>
 
 #include <gtest/gtest.h>
 
+#include "kestrel/moves/omega.hpp"
+#include "kestrel/moves/substitution.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
 #include "kestrel/records/model_params.hpp"
 
@@ -20,11 +20,12 @@ struct ValueCase {
   KesFlt (*number)(const ParamRow& row);
   KesFlt mean;
   KesFlt meanSquare;
+  int tries = 200'000;
 };
 
-class SubstitutionTest : public testing::TestWithParam<ValueCase> {};
+class ValueProposalTest : public testing::TestWithParam<ValueCase> {};
 
-TEST_P(SubstitutionTest, SamplesThePrior) {
+TEST_P(ValueProposalTest, SamplesThePrior) {
   const ValueCase& values = GetParam();
   MoveBench bench({.params = {values.param}});
   for (ModelParams& settings : modelParams) values.setPrior(settings);
@@ -41,7 +42,7 @@ TEST_P(SubstitutionTest, SamplesThePrior) {
   bench.ExpectMean(
       "square", [number](const ChainState& state) { return std::pow(number(state), 2); },
       values.meanSquare);
-  bench.Run();
+  bench.Run(values.tries);
 }
 
 KesFlt FirstValue(const ParamRow& row) { return row.values[0]; }
@@ -72,10 +73,39 @@ BenchParam Multipliers(int type, int id) {
           .divisions = {0, 1}};
 }
 
+void SetOmega(ModelParams& settings) { settings.omegaDir = {2.0, 3.0}; }
+
+// Omegas of sites under purifying, neutral and positive selection, with their frequencies.
+BenchParam Ny98(int priorOfPositive) {
+  return {PARAM_OMEGA,
+          kOmegaNy98 + 2 * priorOfPositive,
+          {0.5, 1.0, 2.0},
+          {0.3, 0.3, 0.4, 2.0, 1.0, 1.0}};
+}
+KesFlt Positive(const ParamRow& row) { return row.values[2]; }
+
+// Each omega and the synonymous rate are equally distributed.
+KesFlt ShareOfSynonymous(const ParamRow& row) {
+  return 1.0 / (1.0 + row.values[0] + row.values[1] + row.values[2]);
+}
+
+// One class from each distribution.
+BenchParam M10(int priorOfBeta, int priorOfGamma) {
+  return {PARAM_OMEGA,
+          kOmegaM10 + 2 * (3 * priorOfBeta + priorOfGamma),
+          {0.5, 1.5},
+          {0.5, 0.5, 0.5, 0.5, 2.0, 3.0, 1.0, 1.0, 1.0, 1.0}};
+}
+void SetM10(ModelParams& settings) {
+  settings.numM10BetaCats = 1;
+  settings.m10betaPr = "Exponential";
+  settings.m10gammaUni = {1.0, 4.0};
+}
+
 // Means of squares: (a^2 + a*b + b^2) / 3 between bounds a and b, 2 / rate^2 for exponential
 // priors, a * (a + 1) / (A * (A + 1)) for one of several Dirichlet shares with the sum A.
 INSTANTIATE_TEST_SUITE_P(
-    Proposals, SubstitutionTest,
+    Proposals, ValueProposalTest,
     testing::Values(
         ValueCase{"Tratio",
                   Move_Tratio_Dir,
@@ -168,8 +198,54 @@ INSTANTIATE_TEST_SUITE_P(
                   Multipliers(PARAM_RATEMULT, kRateMultDirichlet), SetNothing, FirstValue, 1.6,
                   3.2},
         ValueCase{"GeneRates", Move_GeneRate_Dir, 4.0,
-                  Multipliers(PARAM_GENETREERATE, kGeneTreeRate), SetNothing, FirstValue, 1.6,
-                  3.2}),
+                  Multipliers(PARAM_GENETREERATE, kGeneTreeRate), SetNothing, FirstValue, 1.6, 3.2},
+        ValueCase{"OmegaSlider",
+                  Move_Omega,
+                  3.0,
+                  {PARAM_OMEGA, kOmegaDirichlet, {1.0}},
+                  SetOmega,
+                  Proportion,
+                  0.4,
+                  0.2},
+        ValueCase{"OmegaMultiplier",
+                  Move_Omega_M,
+                  3.0,
+                  {PARAM_OMEGA, kOmegaDirichlet, {1.0}},
+                  SetOmega,
+                  Proportion,
+                  0.4,
+                  0.2},
+        ValueCase{"PurifyingOmega", Move_OmegaPur, 1.0, Ny98(1),
+                  [](ModelParams& settings) {
+                    settings.ny98omega1Beta = {2.0, 3.0};
+                  },
+                  FirstValue, 0.4, 0.2},
+        ValueCase{"ExponentialPositiveOmega", Move_OmegaPos, 3.0, Ny98(1), SetNothing, Positive,
+                  2.0, 5.0},
+        ValueCase{"UniformPositiveOmega", Move_OmegaPos, 3.0, Ny98(0),
+                  [](ModelParams& settings) {
+                    settings.ny98omega3Pr = "Uniform";
+                    settings.ny98omega3Uni = {0.5, 4.0};
+                  },
+                  Positive, 2.5, 7.0},
+        ValueCase{"OrderedOmegas",
+                  Move_OmegaM3,
+                  20.0,
+                  {PARAM_OMEGA, kOmegaM3, {0.1, 1.0, 3.0}, {0.3, 0.3, 0.4, 1.0, 1.0, 1.0}},
+                  SetNothing,
+                  ShareOfSynonymous,
+                  0.25,
+                  0.1,
+                  2'000'000},
+        ValueCase{"OmegaFrequencies", Move_OmegaCat, 4.0, Ny98(1), SetNothing, FirstSubValue, 0.5,
+                  0.3},
+        ValueCase{"M10Frequencies", Move_OmegaCat, 4.0, M10(1, 0), SetM10,
+                  [](const ParamRow& row) { return row.subValues[2]; }, 0.4, 0.2, 50'000},
+        // Shapes are 0.05 at least.
+        ValueCase{"M10Beta", Move_OmegaBeta_M, 4.0, M10(1, 0), SetM10,
+                  [](const ParamRow& row) { return row.subValues[6]; }, 1.05, 2.1025},
+        ValueCase{"M10Gamma", Move_OmegaGamma_M, 4.0, M10(1, 0), SetM10,
+                  [](const ParamRow& row) { return row.subValues[9]; }, 2.5, 7.0, 50'000}),
     [](const auto& test) { return test.param.name; });
 
 TEST(SymmetricDirichletTest, HyperparameterAgreesWithTheFrequencies) {
