@@ -84,10 +84,7 @@ BenchParam Ny98(int priorOfPositive) {
 }
 KesFlt Positive(const ParamRow& row) { return row.values[2]; }
 
-// Each omega and the synonymous rate are equally distributed.
-KesFlt ShareOfSynonymous(const ParamRow& row) {
-  return 1.0 / (1.0 + row.values[0] + row.values[1] + row.values[2]);
-}
+KesFlt SmallestOfNext(const ParamRow& row) { return row.values[0] / row.values[1]; }
 
 // One class from each distribution.
 BenchParam M10(int priorOfBeta, int priorOfGamma) {
@@ -228,15 +225,15 @@ INSTANTIATE_TEST_SUITE_P(
                     settings.ny98omega3Uni = {0.5, 4.0};
                   },
                   Positive, 2.5, 7.0},
+        // The distribution of the ratio is 3 * r / (2 + r).
         ValueCase{"OrderedOmegas",
                   Move_OmegaM3,
-                  20.0,
+                  10.0,
                   {PARAM_OMEGA, kOmegaM3, {0.1, 1.0, 3.0}, {0.3, 0.3, 0.4, 1.0, 1.0, 1.0}},
                   SetNothing,
-                  ShareOfSynonymous,
-                  0.25,
-                  0.1,
-                  2'000'000},
+                  SmallestOfNext,
+                  6.0 * std::log(1.5) - 2.0,
+                  10.0 - 24.0 * std::log(1.5)},
         ValueCase{"OmegaFrequencies", Move_OmegaCat, 4.0, Ny98(1), SetNothing, FirstSubValue, 0.5,
                   0.3},
         ValueCase{"M10Frequencies", Move_OmegaCat, 4.0, M10(1, 0), SetM10,

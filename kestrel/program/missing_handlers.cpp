@@ -582,18 +582,6 @@ void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
 
 // moves/tree_process.hpp
 
-void Move_ClockRateM(Try& /*attempt*/) { Stop("Move_ClockRateM"); }
-
-void Move_Speciation(Try& /*attempt*/) { Stop("Move_Speciation"); }
-
-void Move_Speciation_M(Try& /*attempt*/) { Stop("Move_Speciation_M"); }
-
-void Move_Extinction(Try& /*attempt*/) { Stop("Move_Extinction"); }
-
-void Move_PopSizeM(Try& /*attempt*/) { Stop("Move_PopSizeM"); }
-
-void Move_Growth(Try& /*attempt*/) { Stop("Move_Growth"); }
-
 // samples/checkpoint.hpp
 
 Status PrintCheckPoint(int /*generation*/, const std::vector<KesFlt>& /*stepSums*/) {

@@ -1,0 +1,90 @@
+#include "kestrel/moves/tree_process.hpp"
+
+#include <cmath>
+#include <span>
+
+#include "kestrel/model/parameter_types.hpp"
+#include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/moves/value_steps.hpp"
+
+namespace kestrel {
+namespace {
+
+Range SpeciationRange(const Param& param) {
+  return param.paramId == kSpeciationUniform ? Within({}, SettingsOf(param).speciationUni)
+                                             : Range{0.0, 1000.0};
+}
+
+Range PopSizeRange(const Param& param) {
+  return param.paramId == kPopSizeUniform ? Within({}, SettingsOf(param).popSizeUni)
+                                          : Range{1e-4, 1e7};
+}
+
+Range GrowthRange(const Param& param) {
+  if (param.paramId == kGrowthExponential) return {0.0, 1e6};
+  const auto& [min, max] = SettingsOf(param).growthUni;
+  return param.paramId == kGrowthUniform ? Range{min, max} : Range{-1e6, 1e6};
+}
+
+// Whether the depths in the parameter's tree are ages times this clock rate.
+bool FollowsClock(const Param& param, const Param& clockRate, const ChainState& state) {
+  return (param.paramType == PARAM_BRLENS || param.paramType == PARAM_SPECIESTREE) &&
+         state.Tree(param).isClock && ModelOf(param).clockRateParam == &clockRate &&
+         SettingsOf(param).clockPrior != "Fixed";
+}
+
+// Multiplies all depths and lengths. Relaxed clocks keep their effective lengths or their rates.
+void ScaleTree(Try& attempt, const Param& param, KesFlt factor) {
+  const BinaryTree& tree = attempt.now.Edit(param);
+  const std::span branches = std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
+  for (TreeNode* node : branches) {
+    node->nodeDepth *= factor;
+    node->length *= factor;
+    if (!BranchRange().Holds(node->length)) attempt.abortMove = YES;
+  }
+  tree.root->left->nodeDepth *= factor;
+  for (const Param* clock : param.subParams) {
+    if (clock->paramType != PARAM_CPPEVENTS) continue;
+    // Events keep their places relative to the lengths.
+    for (const TreeNode* node : branches) {
+      const auto numEvents = attempt.now.Events(*clock)[node->index].size();
+      attempt.lnProposalRatio += static_cast<KesFlt>(numEvents) * std::log(factor);
+    }
+  }
+}
+
+}  // namespace
+
+void Move_ClockRateM(Try& attempt) {
+  KesFlt& rate = attempt.now.Change(attempt.param).values[0];
+  const KesFlt former = rate;
+  MultiplyValue(rate, {attempt.param.min, attempt.param.max}, attempt);
+  for (const Param& param : params) {
+    if (FollowsClock(param, attempt.param, attempt.now)) ScaleTree(attempt, param, rate / former);
+  }
+}
+
+void Move_Speciation(Try& attempt) {
+  SlideValue(attempt.now.Change(attempt.param).values[0], SpeciationRange(attempt.param), attempt);
+}
+
+void Move_Speciation_M(Try& attempt) {
+  MultiplyValue(attempt.now.Change(attempt.param).values[0], SpeciationRange(attempt.param),
+                attempt);
+}
+
+void Move_Extinction(Try& attempt) {
+  SlideValue(attempt.now.Change(attempt.param).values[0], {0.0, 1.0}, attempt);
+}
+
+void Move_PopSizeM(Try& attempt) {
+  const std::span<KesFlt> sizes = attempt.now.Change(attempt.param).values;
+  KesFlt& size = sizes[RandomIndex(static_cast<int>(sizes.size()), attempt.seed)];
+  MultiplyValue(size, PopSizeRange(attempt.param), attempt);
+}
+
+void Move_Growth(Try& attempt) {
+  SlideValue(attempt.now.Change(attempt.param).values[0], GrowthRange(attempt.param), attempt);
+}
+
+}  // namespace kestrel
