@@ -26,6 +26,11 @@ bool IsConsistentWith(std::string_view text, std::string_view word) {
   return StrCmpCaseInsensitive(text, word.substr(0, text.size())) == 0;
 }
 
+std::string NexusName(std::string_view name) {
+  const bool isOneWord = name.find_first_of("+-") == std::string_view::npos;
+  return isOneWord ? std::string(name) : "'" + std::string(name) + "'";
+}
+
 void StripComments(std::string& text) {
   int depth = 0;
   std::erase_if(text, [&depth](char c) {

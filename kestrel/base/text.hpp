@@ -15,6 +15,10 @@ int StrCmpCaseInsensitive(std::string_view a, std::string_view b);
 // Whether `text` is a beginning of `word`, ignoring case. The empty text begins every word.
 bool IsConsistentWith(std::string_view text, std::string_view word);
 
+// A taxon name for a translate command: in apostrophes when other programs would take it for
+// several words.
+std::string NexusName(std::string_view name);
+
 // Removes bracketed comments, nested ones included; an open one reaches to the end.
 void StripComments(std::string& text);
 

@@ -62,12 +62,19 @@ Status DoTranslateParm(std::string_view /*parmName*/, const std::string& tkn) {
   if (!parser.foundFirst) ResetTranslateTable();  // a refused command may have left entries
   parser.foundFirst = YES;
   TranslateTable& table = translateTable;
+  constexpr int kApostrophe = Expecting(TOKEN_BACKSLASH);
+  constexpr int kEntryEnd = Expecting(TOKEN_COMMA) | Expecting(TOKEN_SEMICOLON);
   if (parser.expecting == Expecting(TOKEN_COMMA)) {
     parser.expecting = kFirstItem;
     return NO_ERROR;
   }
-  if (table.transFrom.size() < table.transTo.size()) {
-    parser.expecting = Expecting(TOKEN_COMMA) | Expecting(TOKEN_SEMICOLON);
+  const bool awaitsName = table.transFrom.size() < table.transTo.size();
+  if (parser.expecting == kApostrophe) {
+    parser.expecting = awaitsName ? kFirstItem : kEntryEnd;
+    return NO_ERROR;
+  }
+  if (awaitsName) {
+    parser.expecting = kEntryEnd | kApostrophe;
     return AddName(table.transFrom, tkn);
   }
   if (table.numTranslates() == taxa.numTaxa) {
@@ -76,7 +83,7 @@ Status DoTranslateParm(std::string_view /*parmName*/, const std::string& tkn) {
         "%d\n",
         taxa.numTaxa);
   }
-  parser.expecting = kFirstItem;
+  parser.expecting = kFirstItem | kApostrophe;
   return AddName(table.transTo, tkn);
 }
 

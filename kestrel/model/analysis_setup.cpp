@@ -68,7 +68,7 @@ Status MakeStartState(Seed& seed) {
   SetModelParams();
   AllocateNormalParams();
   if (AllocateTreeParams() != NO_ERROR) return ERROR;
-  sumtParams.numTrees = numTrees();
+  sumtParams.numTrees = static_cast<int>(PrintedTrees().size());
   if (FillNormalParams(seed, 0, numChains) != NO_ERROR) return ERROR;
   if (ProcessStdChars(seed) != NO_ERROR) return ERROR;
   return FillTreeParams(seed, 0, numChains);

@@ -123,6 +123,18 @@ std::string TreeName(int treeIndex, int chain) {
   return common::Format("mcmc.tree%d_%d", treeIndex + 1, chain + 1);
 }
 
+// Without branch lengths in the files, the topology stands for them.
+bool IsPrintedTree(const Param& param) {
+  switch (param.paramType) {
+    case PARAM_TOPOLOGY:
+      return param.printParam || param.nPrintSubParams() == 0;
+    case PARAM_BRLENS:
+      return param.printParam || param.nPrintSubParams() > 0;
+    default:
+      return param.paramType == PARAM_SPECIESTREE;
+  }
+}
+
 bool HasNodeAges(const ModelParams& settings) {
   return settings.nodeAgePr == "Calibrated" || settings.clockRatePr != "Fixed" ||
          !AreDoublesEqual(settings.clockRateFix, 1.0, 1e-6);
@@ -164,6 +176,14 @@ void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool i
       tree->nLockedNodes = static_cast<int>(HardConstraints(*tree).size());
     }
   }
+}
+
+std::vector<const Param*> PrintedTrees() {
+  std::vector<const Param*> trees;
+  for (const Param& param : params) {
+    if (IsPrintedTree(param)) trees.push_back(&param);
+  }
+  return trees;
 }
 
 }  // namespace kestrel

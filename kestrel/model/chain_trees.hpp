@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/params.hpp"
 
@@ -11,5 +13,8 @@ Status AllocateTreeParams();
 // Both copies of a parameter's tree for chains fromChain up to toChain, without links yet. A rooted
 // tree is a clock tree.
 void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool isRooted);
+
+// The trees that have a .t file of their own, in the order of the parameter table.
+std::vector<const Param*> PrintedTrees();
 
 }  // namespace kestrel

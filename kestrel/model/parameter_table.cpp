@@ -54,12 +54,14 @@ void SetModelParams() {
   for (Param& param : params) Define(param);
 }
 
-std::string FillRelPartsString(const Param& param) {
+std::string FillRelPartsString(const Param& param) { return FillRelPartsString(param.relParts); }
+
+std::string FillRelPartsString(const std::vector<int>& divisions) {
   const int numDivisions = characters.numCurrentDivisions;
   if (numDivisions == 1) return "";
-  if (static_cast<int>(param.relParts.size()) == numDivisions) return "{all}";
+  if (static_cast<int>(divisions.size()) == numDivisions) return "{all}";
   std::string text;
-  for (const int division : param.relParts) {
+  for (const int division : divisions) {
     text += (text.empty() ? "{" : ",") + std::to_string(division + 1);
   }
   return text + "}";

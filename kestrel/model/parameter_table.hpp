@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/params.hpp"
@@ -12,5 +13,6 @@ void SetModelParams();
 
 // "{all}" or "{1,3}", and "" with a single division.
 std::string FillRelPartsString(const Param& param);
+std::string FillRelPartsString(const std::vector<int>& divisions);
 
 }  // namespace kestrel

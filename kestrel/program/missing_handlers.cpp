@@ -632,15 +632,6 @@ Status FindHeader(std::string_view /*name*/, const std::vector<std::string>& /*h
 
 // samples/sample_columns.hpp
 
-std::vector<SampleColumn> InitPrintParams() { Stop("InitPrintParams"); }
-
-std::string SampleHeader(const std::vector<SampleColumn>& /*columns*/) { Stop("SampleHeader"); }
-
-std::string SampleRow(const std::vector<SampleColumn>& /*columns*/, int /*generation*/,
-                      int /*chain*/, KesFlt /*lnL*/) {
-  Stop("SampleRow");
-}
-
 // samples/split_table.hpp
 
 std::vector<int> SortPartCtr(const std::vector<SplitCount>& /*splits*/) { Stop("SortPartCtr"); }
@@ -654,16 +645,6 @@ void PrintOverlayPlot(const RunValues& /*x*/, const RunValues& /*y*/) { Stop("Pr
 void PrintPlotHeader() { Stop("PrintPlotHeader"); }
 
 // samples/tree_lines.hpp
-
-std::vector<const Param*> PrintedTrees() { Stop("PrintedTrees"); }
-
-std::vector<const Param*> TopologyParams() { Stop("TopologyParams"); }
-
-std::string TreeFileHeader(const Param& /*param*/) { Stop("TreeFileHeader"); }
-
-std::string PrintTree(const Param& /*param*/, int /*chain*/, int /*generation*/) {
-  Stop("PrintTree");
-}
 
 // mcmc/mcmc_command.hpp
 

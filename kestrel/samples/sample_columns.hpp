@@ -8,18 +8,21 @@
 
 namespace kestrel {
 
-// What stands in the .p file: a name for the header and the text of the value in a chain's current
-// state. Header and rows walk the same list, so they always fit.
-struct SampleColumn {
-  std::string name;
-  std::function<std::string(int chain)> value;
+// Neighbouring columns of the .p file: their names for the header, and their texts for a chain's
+// current state. Header and rows walk the same list, so they always fit.
+struct SampleColumns {
+  std::vector<std::string> names;
+  std::function<std::vector<std::string>(int chain)> values;
 };
 
-// The columns of the current analysis, after generation and log likelihood. Made when a run starts.
-std::vector<SampleColumn> InitPrintParams();
+// The columns of the current analysis, after generation and log likelihood. Made when a run starts,
+// once it has its division engines.
+std::vector<SampleColumns> InitPrintParams();
 
-std::string SampleHeader(const std::vector<SampleColumn>& columns);
-std::string SampleRow(const std::vector<SampleColumn>& columns, int generation, int chain,
-                      KesFlt lnL);
+std::string SampleHeader(const std::vector<SampleColumns>& columns);
+// Adds the sample to `text`. ERROR after a message when a value isn't a finite number: the readers
+// of the file would lose the rows before it.
+Status SampleRow(const std::vector<SampleColumns>& columns, int generation, int chain, KesFlt lnL,
+                 std::string& text);
 
 }  // namespace kestrel

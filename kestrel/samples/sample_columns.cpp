@@ -1,0 +1,213 @@
+#include "kestrel/samples/sample_columns.hpp"
+
+#include <cassert>
+#include <cmath>
+#include <numeric>
+#include <string_view>
+
+#include "common/format.hpp"
+#include "kestrel/base/growth_functions.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/model/parameter_table.hpp"
+#include "kestrel/model/parameter_types.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+
+namespace kestrel {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+template <class Values>
+Texts TextsOf(const Values& values) {
+  Texts texts;
+  for (const KesFlt value : values) texts.push_back(KsPrintNum(value));
+  return texts;
+}
+
+void Append(Texts& texts, const Texts& more) {
+  texts.insert(texts.end(), more.begin(), more.end());
+}
+
+std::vector<KesFlt> DividedBy(std::span<const KesFlt> values, KesFlt divisor) {
+  std::vector<KesFlt> quotients(values.begin(), values.end());
+  for (KesFlt& value : quotients) value /= divisor;
+  return quotients;
+}
+
+KesFlt Sum(std::span<const KesFlt> values) {
+  return std::accumulate(values.begin(), values.end(), KesFlt{0.0});
+}
+
+// A parameter's values in a chain's current state.
+struct CurrentRow {
+  CurrentRow(const Param& param, int chain)
+      : values(GetParamVals(param, chain, chainStates.state[chain])),
+        subValues(GetParamSubVals(param, chain, chainStates.state[chain])),
+        intValues(GetParamIntVals(param, chain, chainStates.state[chain])),
+        stdStateFreqs(GetParamStdStateFreqs(param, chain, chainStates.state[chain])) {}
+
+  std::span<const KesFlt> values;
+  std::span<const KesFlt> subValues;
+  std::span<const int> intValues;
+  std::span<const KesFlt> stdStateFreqs;
+};
+
+Texts TratioTexts(const Param& param, const CurrentRow& row) {
+  const KesFlt kappa = row.values[0];
+  if (SettingsOf(param).tratioFormat == "Ratio") return TextsOf(row.values);
+  return TextsOf(std::array{kappa / (1.0 + kappa), 1.0 / (1.0 + kappa)});
+}
+
+Texts RevMatTexts(const Param& param, const CurrentRow& row) {
+  const bool isRatio = SettingsOf(param).revmatFormat == "Ratio";
+  Texts texts = TextsOf(DividedBy(row.values, isRatio ? row.values.back() : 1.0));
+  if (param.paramId == kRevmatMixed) {
+    const std::span<const int, 6> groups(row.intValues);
+    texts.push_back(std::to_string(FromGrowthFxnToIndex(groups)));
+    texts.push_back(std::to_string(GetKFromGrowthFxn(groups)));
+  }
+  return texts;
+}
+
+Texts OmegaTexts(const Param& param, const CurrentRow& row) {
+  Texts texts = TextsOf(row.values);
+  if (param.paramId >= kOmegaM10) {
+    const std::span<const KesFlt> rest = row.subValues.subspan(row.values.size());
+    Append(texts, TextsOf(rest.subspan(4, 4)));  // the shapes
+    Append(texts, TextsOf(rest.first(2)));
+  } else if (param.paramId >= kOmegaNy98) {
+    Append(texts, TextsOf(row.subValues.first(3)));
+  }
+  return texts;
+}
+
+Texts StateFreqTexts(const Param& param, const CurrentRow& row) {
+  if (SettingsOf(param).dataType != STANDARD) return TextsOf(row.subValues);
+  Texts texts = TextsOf(row.values);
+  for (const MultistateFreqs& freqs : param.sympi) {
+    Append(texts, TextsOf(row.stdStateFreqs.subspan(freqs.offset, freqs.numStates)));
+  }
+  return texts;
+}
+
+Texts RateMultTexts(const Param& param, const CurrentRow& row) {
+  const std::string& format = SettingsOf(param).ratemultFormat;
+  if (format == "Ratio") return TextsOf(DividedBy(row.values, row.values[0]));
+  if (format == "Dirichlet") return TextsOf(DividedBy(row.values, Sum(row.values)));
+  return TextsOf(row.values);
+}
+
+Texts ParamTexts(const Param& param, int chain) {
+  const CurrentRow row(param, chain);
+  switch (param.paramType) {
+    case PARAM_TRATIO:
+      return TratioTexts(param, row);
+    case PARAM_REVMAT:
+      return RevMatTexts(param, row);
+    case PARAM_OMEGA:
+      return OmegaTexts(param, row);
+    case PARAM_STATEFREQ:
+      return StateFreqTexts(param, row);
+    case PARAM_RATEMULT:
+      return RateMultTexts(param, row);
+    case PARAM_AAMODEL:
+      return {std::to_string(static_cast<int>(row.values[0]))};
+    default:
+      return TextsOf(row.values);
+  }
+}
+
+// Trees have files of their own.
+bool HasColumns(const Param& param) {
+  return param.printParam && param.paramType != PARAM_TOPOLOGY && param.paramType != PARAM_BRLENS &&
+         param.paramType != PARAM_SPECIESTREE;
+}
+
+SampleColumns TreeSize(const Param& brlens) {
+  const std::string suffix = FillRelPartsString(brlens);
+  if (!GetTree(brlens, 0, chainStates.state[0]).isRooted) {
+    return {{"TL" + suffix}, [&brlens](int chain) {
+              return TextsOf(std::array{TreeLen(GetTree(brlens, chain, chainStates.state[chain]))});
+            }};
+  }
+  return {{"TH" + suffix, "TL" + suffix}, [&brlens](int chain) {
+            const BinaryTree& tree = GetTree(brlens, chain, chainStates.state[chain]);
+            return TextsOf(std::array{tree.root->left->nodeDepth, TreeLen(tree)});
+          }};
+}
+
+SampleColumns NumberOfEvents(const Param& cppEvents) {
+  return {{"n_CPP" + FillRelPartsString(cppEvents)}, [&cppEvents](int chain) {
+            std::size_t count = 0;
+            for (const BranchEvents& events :
+                 GetParamEvents(cppEvents, chain, chainStates.state[chain])) {
+              count += events.size();
+            }
+            return Texts{std::to_string(count)};
+          }};
+}
+
+SampleColumns SiteValues(DivisionEngine& engine, SiteReport report) {
+  return {engine.ReportNames(report), [&engine, report](int chain) {
+            std::vector<KesFlt> values;
+            engine.AddReportValues(report, chain, values);
+            return TextsOf(values);
+          }};
+}
+
+bool IsFinite(std::string_view number) {
+  return number.find("nan") == std::string_view::npos &&
+         number.find("inf") == std::string_view::npos;
+}
+
+}  // namespace
+
+std::vector<SampleColumns> InitPrintParams() {
+  std::vector<SampleColumns> columns;
+  for (const Param& param : params) {
+    if (param.paramType == PARAM_BRLENS) columns.push_back(TreeSize(param));
+  }
+  for (const Param& param : params) {
+    if (param.paramType == PARAM_CPPEVENTS) columns.push_back(NumberOfEvents(param));
+  }
+  for (const Param& param : params) {
+    if (!HasColumns(param)) continue;
+    columns.push_back(
+        {param.paramHeader, [&param](int chain) { return ParamTexts(param, chain); }});
+  }
+  for (const SiteReport report : {SiteReport::kSiteRates, SiteReport::kPosSel,
+                                  SiteReport::kSiteOmegas, SiteReport::kAncStates}) {
+    for (const auto& engine : divisionEngines) columns.push_back(SiteValues(*engine, report));
+  }
+  return columns;
+}
+
+std::string SampleHeader(const std::vector<SampleColumns>& columns) {
+  std::string text = "Gen\tLnL";
+  for (const SampleColumns& group : columns) {
+    for (const std::string& name : group.names) text += '\t' + name;
+  }
+  return text + '\n';
+}
+
+Status SampleRow(const std::vector<SampleColumns>& columns, int generation, int chain, KesFlt lnL,
+                 std::string& text) {
+  std::string row = common::Format("%d\t%s", generation, KsPrintNum(lnL).c_str());
+  if (!std::isfinite(lnL)) return Refuse("The log likelihood is not a finite number\n");
+  for (const SampleColumns& group : columns) {
+    if (group.names.empty()) continue;
+    const Texts values = group.values(chain);
+    assert(values.size() == group.names.size());
+    for (std::size_t i = 0; i < values.size(); ++i) {
+      if (!IsFinite(values[i])) {
+        return Refuse("The value of %s is not a finite number\n", group.names[i].c_str());
+      }
+      row += '\t' + values[i];
+    }
+  }
+  text += row + '\n';
+  return NO_ERROR;
+}
+
+}  // namespace kestrel

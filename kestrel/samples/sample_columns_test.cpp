@@ -1,0 +1,127 @@
+#include "kestrel/samples/sample_columns.hpp"
+
+#include <limits>
+
+#include <gmock/gmock.h>
+
+#include "kestrel/base/settings.hpp"
+#include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+
+namespace kestrel {
+namespace {
+
+using testing::HasSubstr;
+
+struct ColumnsCase {
+  std::string name;
+  std::string commands;
+  std::function<void()> setValues;  // of chain 0
+  std::string header;               // after generation and likelihood
+  std::string row;
+};
+
+std::span<KesFlt> ValuesOf(int paramType) {
+  return GetParamVals(*ParamOfType(modelSettings[0], paramType), 0, 0);
+}
+std::span<KesFlt> SubValuesOf(int paramType) {
+  return GetParamSubVals(*ParamOfType(modelSettings[0], paramType), 0, 0);
+}
+void Write(std::span<KesFlt> values, std::initializer_list<KesFlt> numbers) {
+  std::ranges::copy(numbers, values.begin());
+}
+
+class SampleColumnsTest : public KestrelTest, public testing::WithParamInterface<ColumnsCase> {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(Execute(DataBlock({"ape ACGACA", "bat ACTAGA", "cat AAGACA", "dog ACGTCA"})),
+              NO_ERROR);
+    settings.scientific = NO;
+    settings.precision = 2;
+  }
+};
+
+TEST_P(SampleColumnsTest, HeaderAndRowFit) {
+  ASSERT_EQ(Execute("prset statefreqpr=fixed(equal);\n" + GetParam().commands), NO_ERROR)
+      << printed;
+  for (int i = 0; i < numTrees(); ++i) InitBrlens(GetTreeFromIndex(i, 0, 0), 0.25);
+  GetParam().setValues();
+  const std::vector<SampleColumns> columns = InitPrintParams();
+  EXPECT_EQ(SampleHeader(columns), "Gen\tLnL\t" + GetParam().header + "\n");
+  std::string row;
+  EXPECT_EQ(SampleRow(columns, 500, 0, -12.5, row), NO_ERROR);
+  EXPECT_EQ(row, "500\t-12.50\t" + GetParam().row + "\n");
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Models, SampleColumnsTest,
+    testing::Values(
+        ColumnsCase{"NothingButATree", "", [] {}, "TL", "1.25"},
+        ColumnsCase{"Clock", "prset brlenspr=clock:uniform;",
+                    [] { GetTreeFromIndex(0, 0, 0).root->left->nodeDepth = 0.75; }, "TH\tTL",
+                    "0.75\t1.50"},
+        ColumnsCase{"Kappa", "lset nst=2;", [] { ValuesOf(PARAM_TRATIO)[0] = 3.0; }, "TL\tkappa",
+                    "1.25\t3.00"},
+        ColumnsCase{"KappaAsShares", "lset nst=2; report tratio=dirichlet;",
+                    [] { ValuesOf(PARAM_TRATIO)[0] = 3.0; }, "TL\tti\ttv", "1.25\t0.75\t0.25"},
+        ColumnsCase{"RatesAsRatios", "lset nst=6; report revmat=ratio;",
+                    [] {
+                      Write(ValuesOf(PARAM_REVMAT), {0.1, 0.3, 0.1, 0.1, 0.2, 0.2});
+                    },
+                    "TL\tr(A<->C)\tr(A<->G)\tr(A<->T)\tr(C<->G)\tr(C<->T)\tr(G<->T)",
+                    "1.25\t0.50\t1.50\t0.50\t0.50\t1.00\t1.00"},
+        ColumnsCase{"OmegaClasses",
+                    "lset nucmodel=codon omegavar=ny98; prset statefreqpr=fixed(equal);",
+                    [] {
+                      Write(ValuesOf(PARAM_OMEGA), {0.5, 1.0, 4.0});
+                      Write(SubValuesOf(PARAM_OMEGA), {0.5, 0.25, 0.25, 1.0, 1.0, 1.0});
+                    },
+                    "TL\tomega(-)\tomega(N)\tomega(+)\tpi(-)\tpi(N)\tpi(+)",
+                    "1.25\t0.50\t1.00\t4.00\t0.50\t0.25\t0.25"},
+        ColumnsCase{"OmegaDistributions",
+                    "lset nucmodel=codon omegavar=m10; prset statefreqpr=fixed(equal);",
+                    [] {
+                      const std::span<KesFlt> omegas = ValuesOf(PARAM_OMEGA);
+                      std::ranges::fill(omegas, 2.0);
+                      Write(SubValuesOf(PARAM_OMEGA).subspan(omegas.size()),
+                            {0.75, 0.25, 1.0, 1.0, 5.0, 6.0, 7.0, 8.0});
+                    },
+                    "TL\tomega(1)\tomega(2)\tomega(3)\tomega(4)\tomega(5)\tomega(6)\tomega(7)\t"
+                    "omega(8)\tbeta(alpha)\tbeta(beta)\tgamma(alpha)\tgamma(beta)\tpi(1)\tpi(2)",
+                    "1.25\t2.00\t2.00\t2.00\t2.00\t2.00\t2.00\t2.00\t2.00\t5.00\t6.00\t7.00\t8.00\t"
+                    "0.75\t0.25"},
+        ColumnsCase{"DivisionRatesAsShares",
+                    "partition halves = 2: 1-3, 4-6; set partition=halves; prset "
+                    "statefreqpr=fixed(equal); prset ratepr=variable; report ratemult=dirichlet;",
+                    [] {
+                      Write(ValuesOf(PARAM_RATEMULT), {0.5, 1.5});
+                    },
+                    "TL{all}\tm{1}\tm{2}", "1.25\t0.25\t0.75"},
+        ColumnsCase{"DivisionRatesAsRatios",
+                    "partition halves = 2: 1-3, 4-6; set partition=halves; prset "
+                    "statefreqpr=fixed(equal); prset ratepr=variable; unlink brlens=(all); link "
+                    "brlens=(all); report ratemult=ratio;",
+                    [] {
+                      Write(ValuesOf(PARAM_RATEMULT), {0.5, 1.5});
+                    },
+                    "TL{all}\tm{1}\tm{2}", "1.25\t1.00\t3.00"},
+        ColumnsCase{"TwoLengthsOfTheTree",
+                    "partition halves = 2: 1-3, 4-6; set partition=halves; prset "
+                    "statefreqpr=fixed(equal); unlink brlens=(all);",
+                    [] {}, "TL{1}\tTL{2}", "1.25\t1.25"}),
+    [](const auto& test) { return test.param.name; });
+
+TEST_F(SampleColumnsTest, NeverWritesAValueThatIsNoNumber) {
+  ASSERT_EQ(Execute("lset rates=gamma;"), NO_ERROR);
+  ValuesOf(PARAM_SHAPE)[0] = std::numeric_limits<KesFlt>::quiet_NaN();
+  std::string text = "before\n";
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(SampleRow(InitPrintParams(), 500, 0, -12.5, text), ERROR);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              HasSubstr("The value of alpha is not a finite number\n"));
+  EXPECT_EQ(text, "before\n");
+}
+
+}  // namespace
+}  // namespace kestrel
