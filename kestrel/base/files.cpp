@@ -1,6 +1,7 @@
 #include "kestrel/base/files.hpp"
 
 #include <algorithm>
+#include <filesystem>
 #include <string_view>
 
 #include "kestrel/base/printing.hpp"
@@ -56,6 +57,17 @@ int SafeFclose(File& file) {
   const bool failed = std::ferror(file.get()) != 0;
   const int result = std::fclose(file.release());
   return failed ? EOF : result;
+}
+
+Status KeepBackup(const std::string& name) {
+  const std::string path = settings.workingDir + name;
+  const std::string beside = path + "~new";
+  std::error_code error;
+  std::filesystem::remove(beside, error);
+  std::filesystem::create_hard_link(path, beside, error);
+  if (error) std::filesystem::copy_file(path, beside, error);  // not all disks have links
+  if (!error) std::filesystem::rename(beside, path + "~", error);
+  return error ? Refuse("Could not rename file %s\n", path.c_str()) : NO_ERROR;
 }
 
 bool ReadLine(std::FILE* stream, std::string& line) {

@@ -22,6 +22,10 @@ Status CheckNameLength(const std::string& name, const char* what = "file name");
 // Closes the file, if there is one. 0, or EOF when there was none or not everything was written.
 int SafeFclose(File& file);
 
+// Keeps what is in the file under its name with "~" too, in place of an older backup. The file can
+// then be replaced, not changed. ERROR after a message.
+Status KeepBackup(const std::string& name);
+
 // The next line without its end, which may be LF, CR or CR LF. NO at the end of the file.
 [[nodiscard]] bool ReadLine(std::FILE* stream, std::string& line);
 

@@ -594,30 +594,6 @@ Status ReadCheckPointInfo(const std::string& /*fileName*/, CheckPointInfo& /*inf
 
 // samples/output_files.hpp
 
-void GetStamp() { Stop("GetStamp"); }
-
-std::string ParameterFileName(const std::string& /*baseName*/, int /*run*/, int /*numRuns*/) {
-  Stop("ParameterFileName");
-}
-
-std::string TreeFileName(const std::string& /*baseName*/, int /*tree*/, int /*numTrees*/,
-                         int /*run*/, int /*numRuns*/) {
-  Stop("TreeFileName");
-}
-
-void SetFileNames() { Stop("SetFileNames"); }
-
-File OpenNewKSPrintFile(const std::string& /*name*/) { Stop("OpenNewKSPrintFile"); }
-
-Status PreparePrintFiles(RunFiles& /*files*/) { return Missing("PreparePrintFiles"); }
-
-Status ReusePreviousResults(RunFiles& /*files*/, int /*lastGeneration*/, int& /*numTreeSamples*/,
-                            int& /*lastStep*/) {
-  return Missing("ReusePreviousResults");
-}
-
-Status CloseKSPrintFiles(RunFiles& /*files*/) { return Missing("CloseKSPrintFiles"); }
-
 // samples/parameter_files.hpp
 
 Status ReadParamSamples(const std::vector<std::string>& /*fileNames*/, Burnin /*burnin*/,

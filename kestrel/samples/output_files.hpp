@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/samples/sample_file.hpp"
 
 namespace kestrel {
 
@@ -24,16 +25,25 @@ File OpenNewKSPrintFile(const std::string& name);
 
 // The files of a run, on process 0.
 struct RunFiles {
-  std::vector<File> fpParm;               // [run]
-  std::vector<std::vector<File>> fpTree;  // [run][printed tree]
-  File fpMcmc;
-  File fpSS;
+  std::vector<SampleFile> fpParm;               // [run]
+  std::vector<std::vector<SampleFile>> fpTree;  // [run][printed tree]
+  SampleFile fpMcmc;
+  SampleFile fpSS;
 };
 Status PreparePrintFiles(RunFiles& files);  // for a new run
-// For an appended run: the old samples up to the generation, each file replaced only once its new
-// one is whole. Gives the number of trees and the last stepping-stone step that were kept.
-Status ReusePreviousResults(RunFiles& files, int lastGeneration, int& numTreeSamples,
-                            int& lastStep);
+Status FlushRunFiles(RunFiles& files);      // until they would survive a power failure
 Status CloseKSPrintFiles(RunFiles& files);  // ERROR when something wasn't written
+
+// What an appended run takes over from the files of the earlier one.
+struct EarlierResults {
+  int lastGeneration = 0;  // up to which samples are kept
+  int lastStep = 0;        // of a stepping-stone run, up to which its results are kept
+
+  int numTreeSamples = 0;                // in each tree file
+  std::vector<KesFlt> marginalLnL;       // [run] sum over the steps
+  std::vector<KesFlt> splitFrequencies;  // [topology * steps + step] how much the runs differed
+};
+// Shortens the files and opens them for more. The old ones are kept under names with "~".
+Status ReusePreviousResults(RunFiles& files, EarlierResults& results);
 
 }  // namespace kestrel

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// Copy an output file up to the last generation, or step, that an appended run keeps. This concerns
+// the last block of the file: earlier blocks are copied whole. Half a line at the end, which a
+// crash leaves, is never copied. ERROR after a message.
+Status CopyResults(std::FILE* newFile, const std::string& oldName, int lastGeneration);
+// Leaves out the end of the trees block. Gives the number of trees.
+Status CopyTreeResults(std::FILE* newFile, const std::string& oldName, int lastGeneration,
+                       int& numTrees);
+// Sums up the contributions of the steps to each run's marginal likelihood, and gives the split
+// frequencies by topology and step.
+Status CopyProcessSsFile(std::FILE* newFile, const std::string& oldName, int lastStep,
+                         std::vector<KesFlt>& marginalLnL, std::vector<KesFlt>& splitFrequencies);
+
+}  // namespace kestrel

@@ -1,0 +1,246 @@
+#include "kestrel/samples/output_files.hpp"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "common/format.hpp"
+#include "kestrel/base/files.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
+#include "kestrel/base/settings.hpp"
+#include "kestrel/model/chain_trees.hpp"
+#include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/samples/earlier_results.hpp"
+
+namespace kestrel {
+namespace {
+
+using common::Format;
+
+const char* const kTreesEnd = "end;\n";
+
+bool Exists(const std::string& name) { return TestOpenTextFileR(name) != nullptr; }
+
+// A program that was killed may have left half a line.
+void EndLastLine(std::FILE* file) {
+  if (std::fseek(file, -1, SEEK_END) == 0 && std::getc(file) != '\n') {
+    std::fseek(file, 0, SEEK_END);
+    std::fputc('\n', file);
+  }
+}
+
+File OpenForMore(const std::string& name) {
+  PrintMessage("Appending to file \"%s\"\n", name.c_str());
+  File file = OpenTextFileA(name);
+  if (file) EndLastLine(file.get());
+  return file;
+}
+
+// Makes a value last no longer than the scope, unless it is kept.
+class Remembered {
+ public:
+  explicit Remembered(bool& setting) : setting_(setting), value_(setting) {}
+  ~Remembered() {
+    if (!isKept_) setting_ = value_;
+  }
+  Remembered(const Remembered&) = delete;
+  Remembered& operator=(const Remembered&) = delete;
+  void KeepNew() { isKept_ = YES; }
+
+ private:
+  bool& setting_;
+  bool value_;
+  bool isKept_ = NO;
+};
+
+// The files of a run with their names, in the order in which they are opened.
+struct NamedFile {
+  std::string name;
+  SampleFile* file;
+  const char* closing = "";
+};
+std::vector<NamedFile> ListFiles(RunFiles& files) {
+  const std::string& base = chainParams.chainFileName;
+  const int numRuns = chainParams.numRuns;
+  const int numTrees = static_cast<int>(PrintedTrees().size());
+  files.fpParm.resize(numRuns);
+  files.fpTree.resize(numRuns);
+  std::vector<NamedFile> list;
+  for (int run = 0; run < numRuns; ++run) {
+    list.push_back({ParameterFileName(base, run, numRuns), &files.fpParm[run]});
+    files.fpTree[run].resize(numTrees);
+    for (int tree = 0; tree < numTrees; ++tree) {
+      list.push_back(
+          {TreeFileName(base, tree, numTrees, run, numRuns), &files.fpTree[run][tree], kTreesEnd});
+    }
+  }
+  if (chainParams.mcmcDiagn) list.push_back({base + ".mcmc", &files.fpMcmc});
+  if (chainParams.isSS) list.push_back({base + ".ss", &files.fpSS});
+  return list;
+}
+
+// Asks once for all files of an earlier run.
+Status AskToOverwrite(const std::vector<NamedFile>& list) {
+  const auto isThere = [](const NamedFile& file) {
+    return !file.name.ends_with(".ss") && Exists(file.name);
+  };
+  if (std::ranges::none_of(list, isThere)) return NO_ERROR;
+  KestrelPrint("\n");
+  PrintMessage("There are results from a previous run saved using the same filename(s).\n");
+  const bool isWanted = WantTo("Do you want to overwrite these results");
+  KestrelPrint("\n");
+  if (isWanted) {
+    settings.noWarn = settings.autoOverwrite = YES;
+    return NO_ERROR;
+  }
+  PrintMessage("Please specify a different file name before running the mcmc analysis.\n");
+  PrintMessage("   You can do that using 'mcmc filename=<name>'. You can also move or\n");
+  return Refuse("   rename the old result files.\n");
+}
+
+// The earlier run can't be appended to any more, but its last state isn't lost.
+void PutCheckpointAside() {
+  const std::string name = settings.workingDir + chainParams.chainFileName + ".ckp";
+  std::error_code ignored;
+  std::filesystem::rename(name, name + "~", ignored);
+}
+
+// Where the shortened copy of a file is made.
+std::string NewName(const std::string& name) { return name + ".new"; }
+
+Status CopyEarlier(std::FILE* newFile, const std::string& name, EarlierResults& results) {
+  if (name.ends_with(".ss")) {
+    return CopyProcessSsFile(newFile, name, results.lastStep, results.marginalLnL,
+                             results.splitFrequencies);
+  }
+  if (!name.ends_with(".t")) return CopyResults(newFile, name, results.lastGeneration);
+  int numTrees = 0;
+  if (CopyTreeResults(newFile, name, results.lastGeneration, numTrees) != NO_ERROR) return ERROR;
+  if (results.numTreeSamples == 0) results.numTreeSamples = numTrees;
+  if (numTrees == results.numTreeSamples) return NO_ERROR;
+  return Refuse("File \"%s\" has %d trees up to generation %d, others have %d\n", name.c_str(),
+                numTrees, results.lastGeneration, results.numTreeSamples);
+}
+
+Status Shorten(const NamedFile& entry, EarlierResults& results) {
+  File file = OpenTextFileW(NewName(entry.name));
+  if (!file || CopyEarlier(file.get(), entry.name, results) != NO_ERROR) return ERROR;
+  *entry.file = SampleFile(std::move(file), entry.name, entry.closing);
+  return entry.file->Write("") == NO_ERROR ? entry.file->Flush() : ERROR;
+}
+
+// A longer backup holds samples that no other file has.
+Status ReplaceFile(const std::string& name) {
+  const std::string path = settings.workingDir + name;
+  std::error_code error;
+  const auto backupSize = std::filesystem::file_size(path + "~", error);
+  const bool isLonger = !error && backupSize > std::filesystem::file_size(path, error);
+  if (!isLonger && KeepBackup(name) != NO_ERROR) return ERROR;
+  std::filesystem::rename(settings.workingDir + NewName(name), path, error);
+  return error ? Refuse("Could not rename file %s\n", path.c_str()) : NO_ERROR;
+}
+
+template <class Function>
+Status ForEachFile(RunFiles& files, Function function) {
+  Status status = NO_ERROR;
+  const auto apply = [&](SampleFile& file) {
+    if (file.IsOpen() && function(file) != NO_ERROR) status = ERROR;
+  };
+  for (SampleFile& file : files.fpParm) apply(file);
+  for (std::vector<SampleFile>& row : files.fpTree) {
+    for (SampleFile& file : row) apply(file);
+  }
+  apply(files.fpMcmc);
+  apply(files.fpSS);
+  return status;
+}
+
+}  // namespace
+
+void GetStamp() {
+  stamp.clear();
+  for (int i = 0; i < 10; ++i) {
+    stamp += static_cast<char>('0' + RandomIndex(10, settings.runIDSeed));
+  }
+  PrintMessage("MCMC stamp = %s\n", stamp.c_str());
+}
+
+std::string ParameterFileName(const std::string& baseName, int run, int numRuns) {
+  return baseName + (numRuns > 1 ? Format(".run%d.p", run + 1) : ".p");
+}
+
+std::string TreeFileName(const std::string& baseName, int tree, int numTrees, int run,
+                         int numRuns) {
+  return baseName + (numTrees > 1 ? Format(".tree%d", tree + 1) : "") +
+         (numRuns > 1 ? Format(".run%d.t", run + 1) : ".t");
+}
+
+void SetFileNames() {
+  const std::string& base = chainParams.chainFileName;
+  const int numRuns = chainParams.numRuns;
+  sumtParams.sumtFileName = sumtParams.sumtOutfile = base;
+  sumpParams.fileName = sumpParams.outputName = base;
+  comptreeParams.filename1 = comptreeParams.filename2 = TreeFileName(base, 0, 1, 0, numRuns);
+  plotParams.fileName = ParameterFileName(base, 0, numRuns);
+  PrintMessage("Setting chain output file names to \"%s%s.<p/t>\"\n", base.c_str(),
+               numRuns > 1 ? ".run<i>" : "");
+}
+
+File OpenNewKSPrintFile(const std::string& name) {
+  if (!Exists(name)) return OpenTextFileW(name);
+  bool overwrites = settings.autoOverwrite;
+  if (!settings.noWarn) {
+    KestrelPrint("\n");
+    PrintMessage("File \"%s\" already exists\n", name.c_str());
+    overwrites = WantTo("Overwrite information in this file");
+  }
+  if (!overwrites) return OpenForMore(name);
+  PrintMessage("Overwriting file \"%s\"\n", name.c_str());
+  return OpenTextFileW(name);
+}
+
+Status PreparePrintFiles(RunFiles& files) {
+  if (!IsRoot()) return NO_ERROR;
+  Remembered noWarn(settings.noWarn);
+  Remembered autoOverwrite(settings.autoOverwrite);
+  const std::vector<NamedFile> list = ListFiles(files);
+  if (!settings.noWarn && AskToOverwrite(list) != NO_ERROR) return ERROR;
+  for (const NamedFile& entry : list) {
+    File file = OpenNewKSPrintFile(entry.name);
+    if (!file) return ERROR;
+    *entry.file = SampleFile(std::move(file), entry.name, entry.closing);
+  }
+  PutCheckpointAside();
+  noWarn.KeepNew();
+  autoOverwrite.KeepNew();
+  return NO_ERROR;
+}
+
+Status ReusePreviousResults(RunFiles& files, EarlierResults& results) {
+  results.numTreeSamples = 0;
+  if (!IsRoot()) return NO_ERROR;
+  const std::vector<NamedFile> list = ListFiles(files);
+  // No file is touched before all new ones are whole.
+  const bool areReady = std::ranges::all_of(
+      list, [&](const NamedFile& entry) { return Shorten(entry, results) == NO_ERROR; });
+  for (const NamedFile& entry : list) {
+    if (!areReady) {
+      std::error_code ignored;
+      std::filesystem::remove(settings.workingDir + NewName(entry.name), ignored);
+    } else if (ReplaceFile(entry.name) != NO_ERROR) {
+      return ERROR;
+    }
+  }
+  return areReady ? NO_ERROR : ERROR;
+}
+
+Status FlushRunFiles(RunFiles& files) {
+  return ForEachFile(files, [](SampleFile& file) { return file.Flush(); });
+}
+
+Status CloseKSPrintFiles(RunFiles& files) {
+  return ForEachFile(files, [](SampleFile& file) { return file.Close(); });
+}
+
+}  // namespace kestrel

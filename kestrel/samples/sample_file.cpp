@@ -1,0 +1,64 @@
+#include "kestrel/samples/sample_file.hpp"
+
+#include <cerrno>
+#include <cstring>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "kestrel/base/files.hpp"
+#include "kestrel/base/printing.hpp"
+
+namespace kestrel {
+namespace {
+
+bool WriteAt(int descriptor, std::string_view text, long position) {
+  while (!text.empty()) {
+    const ssize_t count = pwrite(descriptor, text.data(), text.size(), position);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return NO;
+    text.remove_prefix(count);
+    position += count;
+  }
+  return YES;
+}
+
+}  // namespace
+
+SampleFile::SampleFile(File file, std::string name, std::string closing)
+    : file_(std::move(file)), name_(std::move(name)), closing_(std::move(closing)) {
+  std::fseek(file_.get(), 0, SEEK_END);
+  length_ = std::ftell(file_.get());
+  // A file that was opened for appending would ignore the position of a text.
+  const int descriptor = fileno(file_.get());
+  fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_APPEND);
+}
+
+Status SampleFile::Report() const {
+  return Refuse("Could not write to file \"%s\" (%s)\n", name_.c_str(), std::strerror(errno));
+}
+
+Status SampleFile::Write(std::string_view text) {
+  const int descriptor = fileno(file_.get());
+  if (WriteAt(descriptor, std::string(text) + closing_, length_)) {
+    length_ += static_cast<long>(text.size());
+    return NO_ERROR;
+  }
+  const Status status = Report();
+  // The former closing text has its place on the disk still.
+  const bool isClosed = WriteAt(descriptor, closing_, length_);
+  const std::size_t length = length_ + (isClosed ? closing_.size() : 0);
+  if (ftruncate(descriptor, static_cast<long>(length)) != 0) {
+    PrintMessage("Its last lines are incomplete\n");
+  }
+  return status;
+}
+
+Status SampleFile::Flush() { return fsync(fileno(file_.get())) == 0 ? NO_ERROR : Report(); }
+
+Status SampleFile::Close() {
+  if (!IsOpen()) return NO_ERROR;
+  return SafeFclose(file_) == 0 ? NO_ERROR : Report();
+}
+
+}  // namespace kestrel

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// An output file that grows during a run. It holds whole texts at any time: when the disk is full,
+// and when the program is killed.
+class SampleFile {
+ public:
+  SampleFile() = default;
+  // Goes on at the end of the file. `closing` always stands last: the next text takes its place.
+  SampleFile(File file, std::string name, std::string closing = "");
+
+  bool IsOpen() const { return file_ != nullptr; }
+  Status Write(std::string_view text);  // ERROR after a message: the file is then as before
+  Status Flush();  // until the text would survive a power failure; ERROR after a message
+  Status Close();  // nothing for a file that isn't open; ERROR after a message
+
+ private:
+  Status Report() const;
+
+  File file_;
+  std::string name_;
+  std::string closing_;
+  long length_ = 0;  // without the closing text
+};
+
+}  // namespace kestrel
