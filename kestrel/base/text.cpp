@@ -31,6 +31,11 @@ std::string NexusName(std::string_view name) {
   return isOneWord ? std::string(name) : "'" + std::string(name) + "'";
 }
 
+std::string Lowered(std::string text) {
+  std::ranges::transform(text, text.begin(), [](char c) { return static_cast<char>(Lower(c)); });
+  return text;
+}
+
 void StripComments(std::string& text) {
   int depth = 0;
   std::erase_if(text, [&depth](char c) {

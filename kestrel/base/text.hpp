@@ -19,6 +19,8 @@ bool IsConsistentWith(std::string_view text, std::string_view word);
 // several words.
 std::string NexusName(std::string_view name);
 
+std::string Lowered(std::string text);  // in small letters
+
 // Removes bracketed comments, nested ones included; an open one reaches to the end.
 void StripComments(std::string& text);
 

@@ -1,10 +1,10 @@
 #include "kestrel/data/taxon_names.hpp"
 
-#include <algorithm>
 #include <unordered_set>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
@@ -40,9 +40,7 @@ Status AddTaxonName(const std::string& name) {
                   kLongestName);
   }
   if (taxa.taxaNames.empty()) usedNames.clear();
-  std::string lowered = name;
-  std::ranges::transform(lowered, lowered.begin(), ChangeCase);
-  if (!usedNames.insert(lowered).second) {
+  if (!usedNames.insert(Lowered(name)).second) {
     return Refuse("Taxon label '%s' is included twice in list of taxon labels\n", name.c_str());
   }
   taxa.taxaNames.push_back(name);

@@ -2,18 +2,10 @@
 
 #include <algorithm>
 
-#include "kestrel/language/tokens.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
-namespace {
-
-std::string Lowered(std::string text) {
-  std::ranges::transform(text, text.begin(), ChangeCase);
-  return text;
-}
-
-}  // namespace
 
 TipLabels::TipLabels(const TranslateTable& table)
     : isTranslated_(table.isTranslateDef),

@@ -6,6 +6,7 @@
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
+#include "kestrel/model/derived_values.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
@@ -23,9 +24,7 @@ struct RateRange {
   KesFlt lower = 0.0;
   KesFlt upper = std::numeric_limits<KesFlt>::max();
 
-  bool Contains(KesFlt rate) const {
-    return (rate >= lower || IsSameRate(rate, lower)) && (rate <= upper || IsSameRate(rate, upper));
-  }
+  bool Contains(KesFlt rate) const { return IsRateWithin(rate, lower, upper); }
   KesFlt StartRate() const { return lower > 0.0 ? lower : upper / 2.0; }
 };
 
@@ -48,6 +47,26 @@ RateRange AllowedRange(const std::vector<BinaryTree*>& trees) {
     range.upper = std::min(range.upper, upper);
   }
   return range;
+}
+
+// Relaxed clocks keep the rates of branches whose lengths have changed.
+void KeepBranchRates(int chain) {
+  ChangeNotes notes;
+  ChainState state(chain, 0, notes);
+  for (const Param& param : params) {
+    const bool isIndependent = param.paramType == PARAM_IGRBRANCHLENS;
+    if (!isIndependent && param.paramType != PARAM_TK02BRANCHRATES &&
+        param.paramType != PARAM_CPPEVENTS) {
+      continue;
+    }
+    if (isIndependent) {
+      const ParamRow row = state.Change(param);
+      for (const TreeNode* node : state.Tree(param).allDownPass) {
+        row.subValues[node->index] = row.values[node->index] * node->length;
+      }
+    }
+    RefreshDerived(param, state);
+  }
 }
 
 // Sets the rate; ERROR after a message when it doesn't fit.
@@ -99,7 +118,13 @@ Status UpdateClockRate(int chain, KesFlt requestedRate) {
   }
   if (requestedRate < 0.0 && IsSameRate(oldRate, rate)) return NO_ERROR;
   for (BinaryTree* tree : trees) UpdateTreeWithClockrate(*tree, rate);
+  KeepBranchRates(chain);
   return NO_ERROR;
+}
+
+bool IsRateWithin(KesFlt rate, KesFlt minRate, KesFlt maxRate) {
+  return (rate >= minRate || IsSameRate(rate, minRate)) &&
+         (rate <= maxRate || IsSameRate(rate, maxRate));
 }
 
 }  // namespace kestrel

@@ -10,4 +10,7 @@ namespace kestrel {
 // message.
 Status UpdateClockRate(int chain, KesFlt requestedRate);
 
+// Whether a rate lies between two others, or as good as that.
+bool IsRateWithin(KesFlt rate, KesFlt minRate, KesFlt maxRate);
+
 }  // namespace kestrel

@@ -53,6 +53,11 @@ void SetPrior(Param& param, std::string_view keyword, std::initializer_list<Prio
   param.paramId = param.printParam ? form->id : fixedId;
 }
 
+void LimitTo(const std::array<KesFlt, 2>& bounds, Param& param) {
+  param.min = std::max(param.min, bounds[0]);
+  param.max = std::min(param.max, bounds[1]);
+}
+
 KesFlt DrawUniform(const std::array<KesFlt, 2>& bounds, Seed& seed) {
   return bounds[0] + (bounds[1] - bounds[0]) * RandomNumber(seed);
 }

@@ -74,6 +74,9 @@ struct PriorForm {
 void SetPrior(Param& param, std::string_view keyword, std::initializer_list<PriorForm> forms,
               int fixedId);
 
+// Narrows the range of the values to the bounds of the prior.
+void LimitTo(const std::array<KesFlt, 2>& bounds, Param& param);
+
 KesFlt DrawUniform(const std::array<KesFlt, 2>& bounds, Seed& seed);
 KesFlt DrawExponential(KesFlt rate, Seed& seed);
 

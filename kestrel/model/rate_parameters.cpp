@@ -13,6 +13,7 @@ void DefineShape(Param& param) {
   param.nSubValues = settings.numGammaCats;  // the rates of the categories
   SetPrior(param, settings.shapePr,
            {{"Uniform", kShapeUniform}, {"Exponential", kShapeExponential}}, kShapeFixed);
+  if (param.paramId == kShapeUniform) LimitTo(settings.shapeUni, param);
   param.paramHeader = {"alpha"};
 }
 
@@ -29,12 +30,14 @@ Status StartShape(const Param& param, const ParamRow& row, Seed& /*seed*/) {
 
 void DefinePinvar(Param& param) {
   param.nValues = 1;
-  SetPrior(param, SettingsOf(param).pInvarPr, {{"Uniform", kPinvarUniform}}, kPinvarFixed);
+  const ModelParams& settings = SettingsOf(param);
+  SetPrior(param, settings.pInvarPr, {{"Uniform", kPinvarUniform}}, kPinvarFixed);
+  if (param.paramId == kPinvarUniform) LimitTo(settings.pInvarUni, param);
   param.paramHeader = {"pinvar"};
 }
 
 Status StartPinvar(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  row.values[0] = param.paramId == kPinvarFixed ? SettingsOf(param).pInvarFix : 0.0;
+  row.values[0] = param.paramId == kPinvarFixed ? SettingsOf(param).pInvarFix : param.min;
   return NO_ERROR;
 }
 
@@ -44,19 +47,23 @@ void DefineCorrelation(Param& param) {
   // How likely a category is followed by another.
   param.nSubValues = settings.numGammaCats * settings.numGammaCats;
   SetPrior(param, settings.rateCorrPr, {{"Uniform", kCorrelationUniform}}, kCorrelationFixed);
+  if (param.paramId == kCorrelationUniform) LimitTo(settings.rateCorrUni, param);
   param.paramHeader = {"rho"};
   analysis.chainHasAdgamma = YES;
 }
 
 Status StartCorrelation(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  row.values[0] = param.paramId == kCorrelationFixed ? SettingsOf(param).rateCorrFix : 0.0;
+  row.values[0] = param.paramId == kCorrelationFixed ? SettingsOf(param).rateCorrFix
+                                                     : std::clamp(0.0, param.min, param.max);
   return NO_ERROR;
 }
 
 void DefineSwitchRates(Param& param) {
   param.nValues = 2;
-  SetPrior(param, SettingsOf(param).covSwitchPr,
+  const ModelParams& settings = SettingsOf(param);
+  SetPrior(param, settings.covSwitchPr,
            {{"Uniform", kSwitchUniform}, {"Exponential", kSwitchExponential}}, kSwitchFixed);
+  if (param.paramId == kSwitchUniform) LimitTo(settings.covSwitchUni, param);
   param.paramHeader = {"s(off->on)", "s(on->off)"};
 }
 

@@ -1,8 +1,13 @@
 #include "kestrel/model/relaxed_clocks.hpp"
 
+#include <algorithm>
+#include <map>
+#include <string>
 #include <vector>
 
-#include "kestrel/records/tree.hpp"
+#include "kestrel/model/derived_values.hpp"
+#include "kestrel/trees/polytomous_tree.hpp"
+#include "kestrel/trees/tree_splits.hpp"
 
 namespace kestrel {
 namespace {
@@ -26,6 +31,40 @@ KesFlt MeanRate(const BranchEvents& events) {
     position = event.position;
   }
   return length + 1.0 - position;
+}
+
+template <class Set>
+const Set* FindSet(const std::vector<Set>& sets, const std::string& name) {
+  const auto found = std::ranges::find(sets, name, &Set::name);
+  return found == sets.end() ? nullptr : &*found;
+}
+
+// The nodes of a tree by the tips below them.
+std::map<BitSet, const PolyNode*> NodesByTips(PolyTree& tree, int numTips) {
+  AllocatePolyTreePartitions(tree);
+  std::map<BitSet, const PolyNode*> nodes;
+  for (const PolyNode* node : tree.allDownPass) {
+    const auto tips = node->split.first(WordsInBitSet(numTips));
+    nodes[BitSet(tips.begin(), tips.end())] = node;
+  }
+  return nodes;
+}
+
+// Sets the rate of a branch from its mean rate, given those above it.
+void SetMeanRate(const Param& param, const ParamRow& row, const TreeNode& node, KesFlt meanRate) {
+  const auto allowed = [&param](KesFlt rate) { return std::clamp(rate, param.min, param.max); };
+  if (param.paramType == PARAM_TK02BRANCHRATES) {
+    row.values[node.index] = allowed(2.0 * meanRate - row.values[node.anc->index]);
+  } else if (param.paramType == PARAM_IGRBRANCHLENS) {
+    row.subValues[node.index] = meanRate * node.length;
+  } else {
+    // One event halfway makes the mean.
+    KesFlt upperRate = 1.0;
+    for (const TreeNode* p = node.anc; p->anc != nullptr; p = p->anc) {
+      upperRate *= ProductOf(row.events[p->index]);
+    }
+    row.events[node.index] = {{0.5, allowed(2.0 * meanRate / upperRate - 1.0)}};
+  }
 }
 
 }  // namespace
@@ -62,6 +101,33 @@ void UpdateIgrBranchRates(const Param& param, ChainState& state) {
   for (const TreeNode* node : Branches(state.Tree(param))) {
     row.values[node->index] = row.subValues[node->index] / node->length;
   }
+}
+
+void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tree) {
+  const bool hasEvents = param.paramType == PARAM_CPPEVENTS;
+  const EventSet* events = hasEvents ? FindSet(tree.eSets, param.name) : nullptr;
+  const BranchLengthSet* lengths = FindSet(tree.bSets, param.name);
+  if (events == nullptr && lengths == nullptr) return;
+  ChangeNotes notes;
+  ChainState chainState(chain, state, notes);
+  const ParamRow row = chainState.Change(param);
+  const BinaryTree& clockTree = chainState.Tree(param);
+  const TreeSplits splits(clockTree);
+  const auto givenNodes = NodesByTips(tree, NumTips(clockTree));
+  if (param.paramType == PARAM_TK02BRANCHRATES) row.values[clockTree.root->left->index] = 1.0;
+  // Ancestors first: a branch starts with the rate at their lower end.
+  const std::span<TreeNode* const> branches = Branches(clockTree);
+  for (auto p = branches.rbegin(); p != branches.rend(); ++p) {
+    const TreeNode& node = **p;
+    const PolyNode& given = *givenNodes.at(splits.SideWithout(-1, node));
+    if (events != nullptr) {
+      row.events[node.index] = events->events[given.index];
+    } else {
+      const KesFlt length = std::max(given.length, kMinBranchLength);
+      SetMeanRate(param, row, node, lengths->effectiveBrLen[given.index] / length);
+    }
+  }
+  RefreshDerived(param, chainState);
 }
 
 }  // namespace kestrel

@@ -18,7 +18,8 @@ void UpdateCppEvolLengths(const Param& param, const TreeNode* node, ChainState& 
 void UpdateTK02EvolLengths(const Param& param, ChainState& state);
 void UpdateIgrBranchRates(const Param& param, ChainState& state);
 
-// Takes the values that a user tree carries under the parameter's name.
+// Takes the values that a user tree carries under the parameter's name, if it does. Both trees have
+// the same topology.
 void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tree);
 
 }  // namespace kestrel

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kestrel/base/printing.hpp"
+#include "kestrel/model/clock_rate_start.hpp"
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/model/user_tree_values.hpp"
 #include "kestrel/trees/binary_tree.hpp"
@@ -35,8 +36,7 @@ Status CheckFixedBrlens(const ModelParams& settings, BinaryTree& tree) {
   if (!IsCalibratedClockSatisfied(tree, minRate, maxRate, 1e-6)) {
     return Refuse("Fixed branch lengths do not satisfy calibrations");
   }
-  const KesFlt rate = settings.clockRateFix;
-  if (settings.clockRatePr == "Fixed" && (rate < minRate - 1e-4 || rate > maxRate + 1e-4)) {
+  if (settings.clockRatePr == "Fixed" && !IsRateWithin(settings.clockRateFix, minRate, maxRate)) {
     return Refuse("Fixed branch lengths do not satisfy fixed clockrate");
   }
   return NO_ERROR;

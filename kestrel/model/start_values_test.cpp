@@ -49,6 +49,36 @@ TEST_F(StartValuesTest, EveryParameterHasItsPlaceInARow) {
   EXPECT_NEAR(sum, 4.0, 1e-6);
 }
 
+TEST_F(StartValuesTest, LieWithinUniformPriors) {
+  MakeParams([](ModelParams& m) {
+    m.ratesModel = "Adgamma";
+    m.rateCorrUni = {0.2, 0.5};
+    m.brlensPr = "Clock";
+    m.clockPrior = "Birthdeath";
+    m.speciationPr = "Uniform";
+    m.speciationUni = {2.0, 5.0};
+  });
+  Start();
+  EXPECT_THAT(Values(PARAM_CORRELATION), ElementsAre(0.2));
+  EXPECT_THAT(Values(PARAM_SPECRATE), ElementsAre(2.0));
+  EXPECT_EQ(Find(PARAM_SPECRATE).max, 5.0);
+
+  MakeParams([](ModelParams& m) {
+    m.ratesModel = "Propinv";
+    m.pInvarUni = {0.1, 0.3};
+  });
+  Start();
+  EXPECT_THAT(Values(PARAM_PINVAR), ElementsAre(0.1));
+
+  MakeParams([](ModelParams& m) {
+    m.dataType = STANDARD;
+    m.symPiPr = "Uniform";
+    m.symBetaUni = {0.1, 0.5};
+  });
+  Start();
+  EXPECT_THAT(Values(PARAM_STATEFREQ), ElementsAre(0.5));
+}
+
 TEST_F(StartValuesTest, RatesOfDivisionsAreWeighted) {
   SetDivisions(2);
   MakeParams([](ModelParams& m) { m.ratePr = "Dirichlet"; });

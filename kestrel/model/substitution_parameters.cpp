@@ -149,6 +149,7 @@ void DefineSymDir(Param& param) {
   SetPrior(param, settings.symPiPr,
            {{"Uniform", kSymDirUniform + multi}, {"Exponential", kSymDirExponential + multi}},
            kSymDirFixed + multi);
+  if (settings.symPiPr == "Uniform") LimitTo(settings.symBetaUni, param);
   param.paramHeader = {"alpha_symdir"};
   param.nValues = 1;
   if (!param.printParam && AreDoublesEqual(settings.symBetaFix, -1.0, 1e-5)) {
@@ -159,7 +160,8 @@ void DefineSymDir(Param& param) {
 
 Status StartSymDir(const Param& param, const ParamRow& row, Seed& /*seed*/) {
   const bool isFixed = param.paramId == kSymDirFixed || param.paramId == kSymDirFixedMulti;
-  std::ranges::fill(row.values, isFixed ? SettingsOf(param).symBetaFix : 1.0);
+  std::ranges::fill(row.values,
+                    isFixed ? SettingsOf(param).symBetaFix : std::clamp(1.0, param.min, param.max));
   return NO_ERROR;
 }
 

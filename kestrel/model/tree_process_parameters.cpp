@@ -29,19 +29,23 @@ void SetDensity(Param& param, const Density& density) {
 
 void DefineSpeciation(Param& param) {
   DefineOneValue(param, "lambda-mu");
-  SetPrior(param, SettingsOf(param).speciationPr,
+  const ModelParams& settings = SettingsOf(param);
+  SetPrior(param, settings.speciationPr,
            {{"Uniform", kSpeciationUniform}, {"Exponential", kSpeciationExponential}},
            kSpeciationFixed);
+  if (param.paramId == kSpeciationUniform) LimitTo(settings.speciationUni, param);
 }
 
 Status StartSpeciation(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  row.values[0] = param.paramId == kSpeciationFixed ? SettingsOf(param).speciationFix : 1.0;
+  row.values[0] = param.paramId == kSpeciationFixed ? SettingsOf(param).speciationFix
+                                                    : std::clamp(1.0, param.min, param.max);
   return NO_ERROR;
 }
 
 void DefineExtinction(Param& param) {
   DefineOneValue(param, "mu/lambda");
   SetPrior(param, SettingsOf(param).extinctionPr, {{"Beta", kExtinctionBeta}}, kExtinctionFixed);
+  if (param.paramId == kExtinctionBeta) LimitTo({0.0, 1.0}, param);
 }
 
 Status StartExtinction(const Param& param, const ParamRow& row, Seed& /*seed*/) {
@@ -66,6 +70,7 @@ void DefinePopSize(Param& param) {
   param.printParam = param.printParam && param.nValues == 1;
   switch (param.paramId) {
     case kPopSizeUniform:
+      LimitTo(settings.popSizeUni, param);
       return SetDensity(param, {LnPriorProbUniform, LnProbRatioUniform, settings.popSizeUni});
     case kPopSizeGamma:
       return SetDensity(param, {LnPriorProbGamma, LnProbRatioGamma, settings.popSizeGamma});
@@ -110,10 +115,7 @@ void DefineGrowth(Param& param) {
       kGrowthFixed);
   // Populations may shrink.
   if (param.paramId != kGrowthExponential) param.min = -kInfinity;
-  if (param.paramId == kGrowthUniform) {
-    param.min = settings.growthUni[0];
-    param.max = settings.growthUni[1];
-  }
+  if (param.paramId == kGrowthUniform) LimitTo(settings.growthUni, param);
 }
 
 Status StartGrowth(const Param& param, const ParamRow& row, Seed& /*seed*/) {
@@ -207,8 +209,10 @@ KesFlt StartVariance(const std::string& prior, const Variance& numbers, Seed& se
 
 void DefineTk02Var(Param& param) {
   DefineOneValue(param, "tk02_var");
-  SetPrior(param, SettingsOf(param).tk02varPr,
+  const ModelParams& settings = SettingsOf(param);
+  SetPrior(param, settings.tk02varPr,
            {{"Uniform", kTk02VarUniform}, {"Exponential", kTk02VarExponential}}, kTk02VarFixed);
+  if (param.paramId == kTk02VarUniform) LimitTo(settings.tk02varUni, param);
 }
 
 Status StartTk02Var(const Param& param, const ParamRow& row, Seed& seed) {
@@ -219,8 +223,10 @@ Status StartTk02Var(const Param& param, const ParamRow& row, Seed& seed) {
 
 void DefineIgrVar(Param& param) {
   DefineOneValue(param, "igrvar");
-  SetPrior(param, SettingsOf(param).igrvarPr,
+  const ModelParams& settings = SettingsOf(param);
+  SetPrior(param, settings.igrvarPr,
            {{"Uniform", kIgrVarUniform}, {"Exponential", kIgrVarExponential}}, kIgrVarFixed);
+  if (param.paramId == kIgrVarUniform) LimitTo(settings.igrvarUni, param);
 }
 
 Status StartIgrVar(const Param& param, const ParamRow& row, Seed& seed) {

@@ -1,6 +1,5 @@
 #include "kestrel/model/user_tree_values.hpp"
 
-#include <cctype>
 #include <map>
 #include <set>
 #include <string>
@@ -42,10 +41,7 @@ Status GetUserTreeFromName(int& index, std::string_view name) {
   }
   index = matches.size() == 1 ? matches[0] : -1;
   if (index >= 0) return NO_ERROR;
-  std::string lowered;
-  for (const char c : name) {
-    lowered += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-  }
+  const std::string lowered = Lowered(std::string(name));
   if (matches.empty()) return Refuse("Could not find tree '%s'\n", lowered.c_str());
   return Refuse("Several trees matched the abbreviated name '%s'\n", lowered.c_str());
 }

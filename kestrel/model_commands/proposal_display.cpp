@@ -10,9 +10,9 @@
 #include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/model_commands/display_lines.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/move_records.hpp"
-#include "kestrel/records/run_settings.hpp"
 
 namespace kestrel {
 namespace {
@@ -21,41 +21,19 @@ using common::Format;
 
 constexpr KesFlt kSameValue = 1e-6;
 
-bool AreSame(KesFlt a, KesFlt b) { return AreDoublesEqual(a, b, kSameValue); }
-
-// Its label takes 25 columns; without one the line belongs to the label above.
-std::string Line(const char* label, const std::string& text) {
-  return Format("%s%-25s%s\n", settings.spacer, label, text.c_str());
-}
-
 std::string Describe(const Param& param) {
   return Format("%s [param. %d] (%s)", param.name.c_str(), param.index + 1, param.paramTypeName);
 }
 
-// A value that each chain has. Runs and chains are told apart only where they differ.
+// A value that each chain has.
 std::string Values(const char* label, std::span<const KesFlt> values, int decimals) {
-  const int numRuns = chainParams.numRuns;
-  const int numChains = chainParams.numChains;
-  const auto run = [&](int r) { return values.subspan(r * numChains, numChains); };
-  bool runsAgree = YES;
-  for (int r = 1; r < numRuns; ++r) {
-    runsAgree = runsAgree && std::ranges::equal(run(r), run(0), AreSame);
-  }
+  const SameChains same = [values](int a, int b) {
+    return AreDoublesEqual(values[a], values[b], kSameValue);
+  };
   std::string text;
-  for (int r = 0; r < (runsAgree ? 1 : numRuns); ++r) {
-    const bool chainsAgree =
-        std::ranges::all_of(run(r), [&](KesFlt value) { return AreSame(value, run(r)[0]); });
-    for (int c = 0; c < (chainsAgree ? 1 : numChains); ++c) {
-      std::string value = Format("%1.*lf", decimals, run(r)[c]);
-      if (!runsAgree && !chainsAgree) {
-        value += Format("  [run %d, chain %d]", r + 1, c + 1);
-      } else if (!runsAgree) {
-        value += Format("  [run %d]", r + 1);
-      } else if (!chainsAgree) {
-        value += Format("  [chain %d]", c + 1);
-      }
-      text += Line(text.empty() ? label : "", value);
-    }
+  for (const auto& [chain, name] : ChainsToShow(same)) {
+    text += Line(text.empty() ? label : "",
+                 Format("%1.*lf", decimals, values[chain]) + (name.empty() ? "" : "  " + name));
   }
   return text;
 }

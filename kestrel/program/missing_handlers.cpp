@@ -305,11 +305,6 @@ Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChai
 
 // model/relaxed_clocks.hpp
 
-void SetRelaxedClockParam(const Param& /*param*/, int /*chain*/, int /*state*/,
-                          PolyTree& /*tree*/) {
-  Stop("SetRelaxedClockParam");
-}
-
 // model/species_trees.hpp
 
 PairDepths GetMinDepthMatrix(std::span<BinaryTree* const> /*geneTrees*/) {
@@ -383,35 +378,15 @@ void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
 
 // model_commands/parameter_display.hpp
 
-Status DoShowParams() { return Missing("DoShowParams"); }
-
-Status DoShowMcmcTrees() { return Missing("DoShowMcmcTrees"); }
-
-void ShowParameters(bool /*showStartVals*/, bool /*showMoves*/, bool /*showNotUsed*/) {
-  static_cast<void>(Missing("ShowParameters"));
-}
-
 // model_commands/proposal_display.hpp
 
 // model_commands/propset_command.hpp
-
-Status DoPropsetParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoPropsetParm");
-}
-
-Status DoPropset() { return Missing("DoPropset"); }
 
 // model_commands/prset_command.hpp
 
 // model_commands/report_command.hpp
 
 // model_commands/startvals_command.hpp
-
-Status DoStartvalsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoStartvalsParm");
-}
-
-Status DoStartvals() { return Missing("DoStartvals"); }
 
 // likelihood/beagle_engine.hpp
 

@@ -132,6 +132,7 @@ struct DatedHeight {
 std::vector<DatedHeight> FindDatedHeights(const BinaryTree& tree,
                                           const std::vector<KesFlt>& heights) {
   std::vector<DatedHeight> dated;
+  const std::optional<KesFlt> rootAge = FixedTreeAge(tree);
   for (const TreeNode* node : tree.allDownPass) {
     if (node == tree.root) continue;
     const KesFlt height = heights[node->memIndex];
@@ -142,6 +143,8 @@ std::vector<DatedHeight> FindDatedHeights(const BinaryTree& tree,
       }
     } else if (node->left == nullptr) {
       dated.push_back({height, 0.0, 0.0});
+    } else if (node->anc == tree.root && rootAge) {
+      dated.push_back({height, *rootAge, rootAge});
     }
   }
   return dated;

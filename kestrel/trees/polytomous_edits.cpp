@@ -11,12 +11,13 @@
 namespace kestrel {
 namespace {
 
-// The taxon with the tip's name, -1 for none. Its number is the tip's own or, when taxa are
-// missing from the tree, not far above it.
-int TaxonOf(const PolyNode& tip) {
-  for (int i = 0; i < taxa.numTaxa; ++i) {
-    const int taxon = (tip.index + i) % taxa.numTaxa;
-    if (StrCmpCaseInsensitive(taxa.taxaNames[taxon], tip.label) == 0) return taxon;
+// The place of the tip's name, -1 for none. It is the tip's number or, when taxa are missing from
+// the tree, not far above it.
+int PlaceOf(const PolyNode& tip, std::span<const std::string> names) {
+  const int count = static_cast<int>(names.size());
+  for (int i = 0; i < count; ++i) {
+    const int place = (tip.index + i) % count;
+    if (StrCmpCaseInsensitive(names[place], tip.label) == 0) return place;
   }
   return -1;
 }
@@ -113,7 +114,7 @@ Status PrunePolyTree(PolyTree& tree) {
   if (std::ranges::none_of(taxa.taxaInfo, &TaxaInfo::isDeleted)) return NO_ERROR;
   const auto isDeleted = [](const PolyNode* node) {
     if (node->left != nullptr) return false;
-    const int taxon = TaxonOf(*node);
+    const int taxon = PlaceOf(*node, taxa.taxaNames);
     return taxon >= 0 && taxa.taxaInfo[taxon].isDeleted;
   };
   std::vector<PolyNode*> deleted;
@@ -132,13 +133,14 @@ Status PrunePolyTree(PolyTree& tree) {
   return NO_ERROR;
 }
 
-void ResetTipIndices(PolyTree& tree) {
-  // Tips in the order of the taxon list; those that it doesn't name follow.
+void ResetTipIndices(PolyTree& tree) { ResetTipIndices(tree, taxa.taxaNames); }
+
+void ResetTipIndices(PolyTree& tree, std::span<const std::string> names) {
   std::vector<std::pair<int, PolyNode*>> tips;
   for (PolyNode* node : tree.allDownPass) {
     if (node->left != nullptr) continue;
-    const int taxon = TaxonOf(*node);
-    tips.emplace_back(taxon < 0 ? taxa.numTaxa + node->index : taxon, node);
+    const int place = PlaceOf(*node, names);
+    tips.emplace_back(place < 0 ? static_cast<int>(names.size()) + node->index : place, node);
   }
   std::ranges::sort(tips, {}, &std::pair<int, PolyNode*>::first);
   std::vector<PolyNode*> nodes;

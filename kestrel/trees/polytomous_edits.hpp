@@ -1,5 +1,8 @@
 #pragma once
 
+#include <span>
+#include <string>
+
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/poly_tree.hpp"
 
@@ -7,6 +10,8 @@ namespace kestrel {
 
 Status PrunePolyTree(PolyTree& tree);  // removes the taxa that are deleted from the analysis
 void ResetTipIndices(PolyTree& tree);  // tips get the numbers of the included taxa
+// Tips are numbered in the order of these names; those that aren't among them follow.
+void ResetTipIndices(PolyTree& tree, std::span<const std::string> names);
 void ResetIntNodeIndices(PolyTree& tree);
 void OrderTips(PolyTree& tree);  // children by their smallest tip
 

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "kestrel/records/params.hpp"
+
+namespace kestrel {
+
+// What showparams tells about the prior of a parameter, line by line.
+std::vector<std::string> PriorLines(const Param& param);
+
+}  // namespace kestrel
