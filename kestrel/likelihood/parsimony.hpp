@@ -2,32 +2,33 @@
 
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/likelihood/fitch_characters.hpp"
 #include "kestrel/records/tree.hpp"
 
 namespace kestrel {
 
-// Scores a division by its parsimony length. None after a message.
+// Scores a division by its parsimony length.
 std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int division);
 
-// Sets of possible states for tips and interior nodes, by node index, for start trees and for
-// proposals. Interior sets are scratch for the passes below. A set takes ParsIntsPerSite words for
-// each pattern of a division.
-Status InitParsSets();
+// Sets of possible states for tips and interior nodes, for start trees and for proposals. Interior
+// sets are scratch for the passes below. A run has them for the divisions that need them.
+struct ParsSets {
+  FitchCharacters characters;
+  std::vector<StateSets> nodes;  // by node index
+};
+void InitParsSets();  // needs site weights and usedMoves
 void FreeParsSets();
-int ParsIntsPerSite(int division);
-std::span<BitsLong> ParsSet(int division, int node);
+ParsSets& GetParsSets(int division);
 
-// Weighted changes over the divisions that the tree serves. Functions with a chain take the site
-// weights of its position in the run, the others those of the first heated position.
+// The passes treat all divisions that the tree serves. The weighted changes that they return take
+// the site weights of the first heated position, functions with a chain those of its own position.
 KesFlt GetFitchPartials(int division, int i, int j, int k);      // sets of i and j give that of k
-KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node);  // down pass below the node
-void GetParsFP(const BinaryTree& tree, const TreeNode* node);    // final pass from the node up
-KesFlt GetParsimonyLength(const BinaryTree& tree, int chain);
-void GetParsimonyBrlens(const BinaryTree& tree, int chain, std::span<KesFlt> brlens);
-// The node gets the set of the tree outside its right subtree.
-void GetParsimonySubtreeRootstate(const BinaryTree& tree, const TreeNode* node);
+KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node);  // down pass up to the node
+// Final pass from the node upwards to its tips, after the down pass. Its ancestor's sets are final.
+void GetParsFP(const BinaryTree& tree, const TreeNode* node);
 
 }  // namespace kestrel

@@ -10,7 +10,7 @@ namespace kestrel {
 Status SetUpLikelihoods() {
   if (SetLikeFunctions() != NO_ERROR) return ERROR;
   if (FillNumSitesOfPat() != NO_ERROR) return ERROR;
-  if (InitParsSets() != NO_ERROR) return ERROR;
+  InitParsSets();
   return InitChainCondLikes();
 }
 

@@ -3,7 +3,6 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <span>
 #include <vector>
 
 #include "kestrel/moves/cut_branch.hpp"
@@ -12,45 +11,6 @@
 
 namespace kestrel {
 namespace {
-
-// The places to which an end of a cut branch can slide: each next to a node that it can reach and
-// that isn't its neighbour yet.
-class Places {
- public:
-  Places(const CutEnd& end, int maxDistance) : end_(end) {
-    for (TreeNode* neighbour : OtherNeighbours(*end.node, *end.otherEnd)) {
-      steps_.push_back({neighbour, end.node, -1, 1});
-    }
-    for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
-      const Step step = steps_[i];
-      if (step.distance == maxDistance || !LeadsOn(*step.from, *step.to)) continue;
-      for (TreeNode* next : OtherNeighbours(*step.to, *step.from)) {
-        steps_.push_back({next, step.to, i, step.distance + 1});
-      }
-    }
-  }
-
-  int Count() const { return static_cast<int>(steps_.size()) - 2; }
-
-  TreePath PathTo(int place) const {
-    std::vector<int> way = {place + 2};
-    while (steps_[way.back()].previous >= 0) way.push_back(steps_[way.back()].previous);
-    TreePath path = end_.PathTo(way.back());
-    while (way.pop_back(), !way.empty()) path.Append(*steps_[way.back()].to);
-    return path;
-  }
-
- private:
-  struct Step {
-    TreeNode* to;
-    const TreeNode* from;
-    int previous;  // step that led here, -1 from the end itself
-    int distance;  // from the end, in branches
-  };
-
-  CutEnd end_;
-  std::vector<Step> steps_;
-};
 
 struct Choice {
   int maxDistance = std::numeric_limits<int>::max();

@@ -1,8 +1,11 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "kestrel/moves/branch_lengths.hpp"
 #include "kestrel/moves/extending_spr.hpp"
 #include "kestrel/moves/nearest_neighbours.hpp"
+#include "kestrel/moves/parsimony_guided.hpp"
 #include "kestrel/moves/subtree_exchange.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
 
@@ -22,6 +25,15 @@ class UnrootedTopologyTest : public testing::TestWithParam<ProposalCase> {
   }
 };
 
+// With sites that disagree about the tree, for proposals that look at them.
+BenchModel TreeWithSites(const std::string& tree) {
+  BenchModel model = UnrootedTree(tree);
+  model.sequences = {"AAC", "ACC", "CCA", "CA?", "CAC", "ARC",
+                     "GGT", "CGT", "GTT", "GCA", "TCA", "TTG"};
+  model.sequences.resize(std::ranges::count(tree, ',') + 1);
+  return model;
+}
+
 KesFlt NumCherries(const ChainState& state) {
   KesFlt count = 0.0;
   for (const TreeNode* node : MoveBench::TreeOf(state).intDownPass) {
@@ -33,7 +45,7 @@ KesFlt NumCherries(const ChainState& state) {
 }
 
 TEST_P(UnrootedTopologyTest, ReachesAllTopologiesEquallyOften) {
-  MoveBench bench(UnrootedTree("((1,2),(3,4),5)"));
+  MoveBench bench(TreeWithSites("((1,2),(3,4),5)"));
   UseProposal(bench);
   bench.ExpectTopologies();
   bench.Run();
@@ -41,7 +53,7 @@ TEST_P(UnrootedTopologyTest, ReachesAllTopologiesEquallyOften) {
 
 // Most of them find no place to go to.
 TEST_P(UnrootedTopologyTest, ManagesWithFourTaxa) {
-  MoveBench bench(UnrootedTree("((1,2),3,4)"));
+  MoveBench bench(TreeWithSites("((1,2),3,4)"));
   UseProposal(bench);
   bench.Use(Move_NNI, PARAM_TOPOLOGY);
   bench.ExpectTopologies();
@@ -49,7 +61,7 @@ TEST_P(UnrootedTopologyTest, ManagesWithFourTaxa) {
 }
 
 TEST_P(UnrootedTopologyTest, SamplesThePriorOfLargerTrees) {
-  MoveBench bench(UnrootedTree("(((1,2),(3,4)),((5,(6,7)),((8,9),(10,11))),12)"));
+  MoveBench bench(TreeWithSites("(((1,2),(3,4)),((5,(6,7)),((8,9),(10,11))),12)"));
   UseProposal(bench);
   bench.Use(Move_BrLen, PARAM_BRLENS, {5.0});
   bench.ExpectBranchLengths();
@@ -58,7 +70,7 @@ TEST_P(UnrootedTopologyTest, SamplesThePriorOfLargerTrees) {
 }
 
 TEST_P(UnrootedTopologyTest, KeepsConstrainedClades) {
-  BenchModel model = UnrootedTree("(((1,2),3),(4,5),6)");
+  BenchModel model = TreeWithSites("(((1,2),3),(4,5),6)");
   model.clades = {{{1, 2, 3}}};
   MoveBench bench(model);
   UseProposal(bench);
@@ -71,9 +83,9 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(ProposalCase{"ExtSPR", Move_ExtSPR}, ProposalCase{"ExtTBR", Move_ExtTBR},
                     ProposalCase{"ExtTBR1", Move_ExtTBR1}, ProposalCase{"ExtTBR2", Move_ExtTBR2},
                     ProposalCase{"ExtTBR3", Move_ExtTBR3}, ProposalCase{"ExtTBR4", Move_ExtTBR4},
-                    ProposalCase{"ExtSS", Move_ExtSS}, ProposalCase{"RanSPR1", Move_RanSPR1},
-                    ProposalCase{"RanSPR2", Move_RanSPR2}, ProposalCase{"RanSPR3", Move_RanSPR3},
-                    ProposalCase{"RanSPR4", Move_RanSPR4}),
+                    ProposalCase{"ExtSS", Move_ExtSS}, ProposalCase{"ParsSPR", Move_ParsSPR},
+                    ProposalCase{"RanSPR1", Move_RanSPR1}, ProposalCase{"RanSPR2", Move_RanSPR2},
+                    ProposalCase{"RanSPR3", Move_RanSPR3}, ProposalCase{"RanSPR4", Move_RanSPR4}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -426,32 +426,6 @@ std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int /*division*/) {
   return NoEngine("MakeParsimonyEngine");
 }
 
-Status InitParsSets() { return NO_ERROR; }
-
-void FreeParsSets() {}
-
-int ParsIntsPerSite(int /*division*/) { Stop("ParsIntsPerSite"); }
-
-std::span<BitsLong> ParsSet(int /*division*/, int /*node*/) { Stop("ParsSet"); }
-
-KesFlt GetFitchPartials(int /*division*/, int /*i*/, int /*j*/, int /*k*/) {
-  Stop("GetFitchPartials");
-}
-
-KesFlt GetParsDP(const BinaryTree& /*tree*/, const TreeNode* /*node*/) { Stop("GetParsDP"); }
-
-void GetParsFP(const BinaryTree& /*tree*/, const TreeNode* /*node*/) { Stop("GetParsFP"); }
-
-KesFlt GetParsimonyLength(const BinaryTree& /*tree*/, int /*chain*/) { Stop("GetParsimonyLength"); }
-
-void GetParsimonyBrlens(const BinaryTree& /*tree*/, int /*chain*/, std::span<KesFlt> /*brlens*/) {
-  Stop("GetParsimonyBrlens");
-}
-
-void GetParsimonySubtreeRootstate(const BinaryTree& /*tree*/, const TreeNode* /*node*/) {
-  Stop("GetParsimonySubtreeRootstate");
-}
-
 // likelihood/parsimony_start_trees.hpp
 
 Status BuildParsTrees(Seed& /*seed*/) { return Missing("BuildParsTrees"); }
@@ -524,8 +498,6 @@ void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree")
 // moves/omega.hpp
 
 // moves/parsimony_guided.hpp
-
-void Move_ParsSPR(Try& /*attempt*/) { Stop("Move_ParsSPR"); }
 
 void Move_ParsEraser1(Try& /*attempt*/) { Stop("Move_ParsEraser1"); }
 

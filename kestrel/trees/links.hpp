@@ -1,5 +1,6 @@
 #pragma once
 
+#include <type_traits>
 #include <vector>
 
 #include "kestrel/records/poly_tree.hpp"
@@ -21,7 +22,7 @@ inline TreeNode* NextSibling(const TreeNode* node) {
 inline PolyNode* NextSibling(const PolyNode* node) { return node->sib; }
 
 template <class Node>
-Node* NextBelow(Node* node, const Node* top) {
+Node* NextBelow(Node* node, const std::type_identity_t<Node>* top) {
   if (node == top) return nullptr;
   Node* sibling = NextSibling(node);
   return sibling == nullptr ? node->anc : FirstBelow(sibling);

@@ -7,10 +7,12 @@
 
 #include "kestrel/moves/move_table.hpp"
 #include "kestrel/numerics/prior_densities.hpp"
+#include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/move_records.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/state_codes.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/clock_trees.hpp"
@@ -32,6 +34,21 @@ void DefineTaxa(const BinaryTree& tree) {
     localTaxa.localTaxonCalibration.push_back(&calibration);
   }
   localTaxa.localOutGroup = tree.isRooted ? 0 : tree.root->index;
+}
+
+void DefineSites(const std::vector<std::string>& sequences) {
+  const int numSites = static_cast<int>(sequences[0].size());
+  for (ModelInfo& info : modelSettings) {
+    info.dataType = DNA;
+    info.numStates = 4;
+    info.numCompChars = info.numDivChars = numSites;
+  }
+  for (ModelParams& settings : modelParams) settings.nStates = 4;
+  compressedData.numCompressedChars = compressedData.compMatrixRowSize = numSites;
+  compressedData.numSitesOfPat.assign(numSites, 1.0F);
+  for (const std::string& sequence : sequences) {
+    for (const char nucleotide : sequence) compressedData.compMatrix.push_back(NucID(nucleotide));
+  }
 }
 
 void DefineConstraint(const BenchClade& clade) {
@@ -266,6 +283,7 @@ void MakeBenchModel(const BenchModel& model) {
   modelParams.resize(divisions);
   modelSettings.resize(divisions);
   if (!model.trees.empty()) DefineTaxa(*TreeFrom(model.trees[0]));
+  if (!model.sequences.empty()) DefineSites(model.sequences);
   for (const BenchClade& clade : model.clades) DefineConstraint(clade);
   for (const BenchClade& tip : model.datedTips) {
     taxa.tipCalibration[tip.tips[0] - 1] = tip.calibration;
@@ -287,6 +305,7 @@ void FreeBenchModel() {
   moveTypes.clear();
   params.clear();
   chainStates = {};
+  compressedData = {};
   modelSettings.clear();
   modelParams.clear();
   constraints = {};

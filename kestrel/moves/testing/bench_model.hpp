@@ -40,6 +40,8 @@ struct BenchModel {
   std::vector<BenchParam> params{};
   std::vector<BenchClade> clades{};     // hard constraints on all trees
   std::vector<BenchClade> datedTips{};  // one tip each; the start tree must have their ages
+  // Nucleotides for proposals that look at the data: the sites of each taxon.
+  std::vector<std::string> sequences{};
 };
 
 // An unrooted tree: its topology and its branch lengths.

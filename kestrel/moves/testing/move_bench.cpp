@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "common/format.hpp"
+#include "kestrel/likelihood/parsimony.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/testing/books.hpp"
 #include "kestrel/moves/testing/clock_tree_moments.hpp"
@@ -252,6 +253,7 @@ MoveBench::MoveBench(const BenchModel& model) : ownsModel_(true), model_(model) 
 }
 
 MoveBench::~MoveBench() {
+  FreeParsSets();
   chainParams = {};
   usedMoves.clear();
   moves.clear();
@@ -354,6 +356,7 @@ void MoveBench::ExpectClockTrees() {
 
 void MoveBench::Run(int tries) {
   SetUsedMoves();
+  InitParsSets();
   RunningChain chain(0);
   for (const auto& expectation : expectations_) expectation->Start(chain.Copies().Now());
   Seed seed = 20'000;

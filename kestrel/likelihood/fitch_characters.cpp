@@ -1,0 +1,109 @@
+#include "kestrel/likelihood/fitch_characters.hpp"
+
+#include <algorithm>
+#include <bit>
+
+#include "kestrel/likelihood/site_weights.hpp"
+#include "kestrel/likelihood/tip_states.hpp"
+#include "kestrel/records/compressed_data.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/taxa.hpp"
+
+namespace kestrel {
+namespace {
+
+using Word = std::uint64_t;
+constexpr int kWordBits = 64;
+
+KesFlt SumOfBits(Word bits, const KesFlt* weights) {
+  KesFlt sum = 0.0;
+  for (; bits != 0; bits &= bits - 1) sum += weights[std::countr_zero(bits)];
+  return sum;
+}
+
+}  // namespace
+
+FitchCharacters::FitchCharacters(int division) {
+  const int numTaxa = localTaxa.numLocalTaxa;
+  std::vector<std::vector<Word>> found;  // by character, then taxon
+  for (int pattern = 0; pattern < modelSettings[division].numCompChars; ++pattern) {
+    std::vector<Word> sets(numTaxa);
+    Word common = ~Word{0};
+    for (int taxon = 0; taxon < numTaxa; ++taxon) {
+      sets[taxon] = TipStates(division, taxon, pattern);
+      common &= sets[taxon];
+      states_ = std::max<std::size_t>(states_, std::bit_width(sets[taxon]));
+    }
+    if (common != 0) continue;
+    patterns_.push_back(pattern);
+    found.push_back(std::move(sets));
+  }
+  blocks_ = (patterns_.size() + kWordBits - 1) / kWordBits;
+  // Where there is no character, all agree.
+  tips_.assign(numTaxa, StateSets(blocks_ * states_, ~Word{0}));
+  for (std::size_t i = 0; i < found.size(); ++i) {
+    for (int taxon = 0; taxon < numTaxa; ++taxon) {
+      for (std::size_t state = 0; state < states_; ++state) {
+        if ((found[i][taxon] >> state & 1) != 0) continue;
+        tips_[taxon][i / kWordBits * states_ + state] &= ~(Word{1} << i % kWordBits);
+      }
+    }
+  }
+  weights_.resize(IsReweighted() ? chainParams.numChains : 1);
+  for (std::size_t row = 0; row < weights_.size(); ++row) {
+    weights_[row].resize(blocks_ * kWordBits);
+    const std::size_t first =
+        row * compressedData.numCompressedChars + modelSettings[division].firstCompChar;
+    std::ranges::transform(patterns_, weights_[row].begin(), [first](int pattern) {
+      return compressedData.numSitesOfPat[first + pattern];
+    });
+  }
+}
+
+void FitchCharacters::Join(const StateSets& left, const StateSets& right, StateSets& node) const {
+  for (std::size_t first = 0; first < node.size(); first += states_) {
+    Word agree = 0;
+    for (std::size_t i = first; i < first + states_; ++i) agree |= left[i] & right[i];
+    for (std::size_t i = first; i < first + states_; ++i) {
+      node[i] = (left[i] & right[i]) | (~agree & (left[i] | right[i]));
+    }
+  }
+}
+
+void FitchCharacters::Finish(const StateSets& above, const StateSets& left, const StateSets& right,
+                             StateSets& node) const {
+  for (std::size_t first = 0; first < node.size(); first += states_) {
+    Word childrenAgree = 0;
+    Word onlyAbove = 0;  // some state above isn't among the node's own
+    for (std::size_t i = first; i < first + states_; ++i) {
+      childrenAgree |= left[i] & right[i];
+      onlyAbove |= above[i] & ~node[i];
+    }
+    for (std::size_t i = first; i < first + states_; ++i) {
+      const Word more = above[i] & (~childrenAgree | left[i] | right[i]);
+      node[i] = (~onlyAbove & above[i]) | (onlyAbove & (node[i] | more));
+    }
+  }
+}
+
+KesFlt FitchCharacters::Changes(const StateSets& a, const StateSets& b,
+                                std::span<const KesFlt> weights) const {
+  return ChangesToJoin(a, b, b, weights);
+}
+
+KesFlt FitchCharacters::ChangesToJoin(const StateSets& subtree, const StateSets& upper,
+                                      const StateSets& lower,
+                                      std::span<const KesFlt> weights) const {
+  KesFlt sum = 0.0;
+  for (std::size_t block = 0; block < blocks_; ++block) {
+    Word agree = 0;
+    for (std::size_t i = block * states_; i < (block + 1) * states_; ++i) {
+      agree |= subtree[i] & (upper[i] | lower[i]);
+    }
+    sum += SumOfBits(~agree, &weights[block * kWordBits]);
+  }
+  return sum;
+}
+
+}  // namespace kestrel

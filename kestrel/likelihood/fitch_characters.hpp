@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "kestrel/base/types.hpp"
+
+namespace kestrel {
+
+// The states that a node can have at each character. Every 64 characters take a word for each
+// state, with a bit for each character.
+using StateSets = std::vector<std::uint64_t>;
+
+// The characters of a division that can need changes on a tree. Those on which all tips agree, or
+// could agree, never do and are left out.
+class FitchCharacters {
+ public:
+  FitchCharacters() = default;  // none
+  explicit FitchCharacters(int division);
+
+  const StateSets& Tip(int localTaxon) const { return tips_[localTaxon]; }
+  StateSets NoStates() const { return StateSets(blocks_ * states_); }
+
+  const std::vector<int>& Patterns() const { return patterns_; }  // their site patterns
+  // How many sites show each of them, for a position of a chain in its run. Like all weights they
+  // are filled up with zeros to whole words.
+  const std::vector<KesFlt>& Weights(int row) const { return weights_[row % weights_.size()]; }
+
+  // The down pass: `node` gets the states that need the fewest changes below it.
+  void Join(const StateSets& left, const StateSets& right, StateSets& node) const;
+  // The final pass: of its states from the down pass, and maybe of those above it, `node` keeps all
+  // that need the fewest changes in the whole tree.
+  void Finish(const StateSets& above, const StateSets& left, const StateSets& right,
+              StateSets& node) const;
+
+  // Weight of the characters at which both have no state in common.
+  KesFlt Changes(const StateSets& a, const StateSets& b, std::span<const KesFlt> weights) const;
+  // The same for a subtree and the two ends of a branch that it could join.
+  KesFlt ChangesToJoin(const StateSets& subtree, const StateSets& upper, const StateSets& lower,
+                       std::span<const KesFlt> weights) const;
+
+ private:
+  std::vector<int> patterns_;
+  std::size_t blocks_ = 0;  // of 64 characters
+  std::size_t states_ = 0;
+  std::vector<StateSets> tips_;
+  std::vector<std::vector<KesFlt>> weights_;  // one row for all positions if they don't differ
+};
+
+}  // namespace kestrel

@@ -1,0 +1,74 @@
+#include "kestrel/likelihood/parsimony.hpp"
+
+#include <algorithm>
+
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/records/taxa.hpp"
+#include "kestrel/trees/links.hpp"
+
+namespace kestrel {
+namespace {
+
+// By division. NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
+std::vector<ParsSets> parsSets;
+
+constexpr int kFitchRow = 1;  // of the site weights
+
+ParsSets MakeParsSets(int division) {
+  ParsSets sets;
+  sets.characters = FitchCharacters(division);
+  const int numTips = localTaxa.numLocalTaxa;
+  for (int tip = 0; tip < numTips; ++tip) sets.nodes.push_back(sets.characters.Tip(tip));
+  sets.nodes.resize(2 * numTips - 1, sets.characters.NoStates());
+  return sets;
+}
+
+}  // namespace
+
+void InitParsSets() {
+  parsSets.clear();
+  for (int division = 0; division < static_cast<int>(modelSettings.size()); ++division) {
+    const bool areUsed =
+        modelSettings[division].parsMoveInUse || chainParams.startTree == "Parsimony";
+    parsSets.push_back(areUsed ? MakeParsSets(division) : ParsSets());
+  }
+}
+
+void FreeParsSets() { parsSets.clear(); }
+
+ParsSets& GetParsSets(int division) { return parsSets[division]; }
+
+KesFlt GetFitchPartials(int division, int i, int j, int k) {
+  auto& [characters, nodes] = parsSets[division];
+  characters.Join(nodes[i], nodes[j], nodes[k]);
+  return characters.Changes(nodes[i], nodes[j], characters.Weights(kFitchRow));
+}
+
+KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node) {
+  KesFlt length = 0.0;
+  for (const TreeNode* p = FirstBelow(node); p != nullptr; p = NextBelow(p, node)) {
+    if (p->left == nullptr) continue;
+    for (const int division : tree.divisions) {
+      length += GetFitchPartials(division, p->left->index, p->right->index, p->index);
+    }
+  }
+  return length;
+}
+
+void GetParsFP(const BinaryTree& tree, const TreeNode* node) {
+  std::vector<const TreeNode*> interior;
+  for (const TreeNode* p = FirstBelow(node); p != nullptr; p = NextBelow(p, node)) {
+    if (p->left != nullptr) interior.push_back(p);
+  }
+  std::ranges::reverse(interior);
+  for (const TreeNode* p : interior) {
+    for (const int division : tree.divisions) {
+      auto& [characters, nodes] = parsSets[division];
+      characters.Finish(nodes[p->anc->index], nodes[p->left->index], nodes[p->right->index],
+                        nodes[p->index]);
+    }
+  }
+}
+
+}  // namespace kestrel
