@@ -118,11 +118,6 @@ std::vector<int> DivisionsWithTree(const Param& param) {
   return divisions;
 }
 
-std::string TreeName(int treeIndex, int chain) {
-  if (numTrees() < 2) return common::Format("mcmc.tree_%d", chain + 1);
-  return common::Format("mcmc.tree%d_%d", treeIndex + 1, chain + 1);
-}
-
 // Without branch lengths in the files, the topology stands for them.
 bool IsPrintedTree(const Param& param) {
   switch (param.paramType) {
@@ -176,6 +171,11 @@ void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool i
       tree->nLockedNodes = static_cast<int>(HardConstraints(*tree).size());
     }
   }
+}
+
+std::string TreeName(int treeIndex, int chain) {
+  if (numTrees() < 2) return common::Format("mcmc.tree_%d", chain + 1);
+  return common::Format("mcmc.tree%d_%d", treeIndex + 1, chain + 1);
 }
 
 std::vector<const Param*> PrintedTrees() {

@@ -531,14 +531,6 @@ void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
 
 // samples/checkpoint.hpp
 
-Status PrintCheckPoint(int /*generation*/, const std::vector<KesFlt>& /*stepSums*/) {
-  return Missing("PrintCheckPoint");
-}
-
-Status ReadCheckPointInfo(const std::string& /*fileName*/, CheckPointInfo& /*info*/) {
-  return Missing("ReadCheckPointInfo");
-}
-
 // samples/output_files.hpp
 
 // samples/parameter_files.hpp

@@ -118,12 +118,6 @@ Texts ParamTexts(const Param& param, int chain) {
   }
 }
 
-// Trees have files of their own.
-bool HasColumns(const Param& param) {
-  return param.printParam && param.paramType != PARAM_TOPOLOGY && param.paramType != PARAM_BRLENS &&
-         param.paramType != PARAM_SPECIESTREE;
-}
-
 SampleColumns TreeSize(const Param& brlens) {
   const std::string suffix = FillRelPartsString(brlens);
   if (!GetTree(brlens, 0, chainStates.state[0]).isRooted) {
@@ -162,6 +156,11 @@ bool IsFinite(std::string_view number) {
 }
 
 }  // namespace
+
+bool HasColumns(const Param& param) {
+  return param.printParam && param.paramType != PARAM_TOPOLOGY && param.paramType != PARAM_BRLENS &&
+         param.paramType != PARAM_SPECIESTREE;
+}
 
 std::vector<SampleColumns> InitPrintParams() {
   std::vector<SampleColumns> columns;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/params.hpp"
 
 namespace kestrel {
 
@@ -14,6 +15,9 @@ struct SampleColumns {
   std::vector<std::string> names;
   std::function<std::vector<std::string>(int chain)> values;
 };
+
+// Whether a parameter's values are sampled: trees have files of their own, fixed values need none.
+bool HasColumns(const Param& param);
 
 // The columns of the current analysis, after generation and log likelihood. Made when a run starts,
 // once it has its division engines.

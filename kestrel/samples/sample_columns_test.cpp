@@ -71,6 +71,16 @@ INSTANTIATE_TEST_SUITE_P(
                     },
                     "TL\tr(A<->C)\tr(A<->G)\tr(A<->T)\tr(C<->G)\tr(C<->T)\tr(G<->T)",
                     "1.25\t0.50\t1.50\t0.50\t0.50\t1.00\t1.00"},
+        ColumnsCase{"GroupedRates", "lset nst=mixed;",
+                    [] {
+                      Write(ValuesOf(PARAM_REVMAT), {0.1, 0.3, 0.1, 0.1, 0.3, 0.1});
+                      const Param& revMat = *modelSettings[0].revMat;
+                      std::ranges::copy(std::array{0, 1, 2, 3, 4, 5},
+                                        GetParamIntVals(revMat, 0, 0).begin());
+                    },
+                    "TL\tr(A<->C)\tr(A<->G)\tr(A<->T)\tr(C<->G)\tr(C<->T)\tr(G<->T)\t"
+                    "gtrsubmodel\tk_revmat",
+                    "1.25\t0.10\t0.30\t0.10\t0.10\t0.30\t0.10\t202\t6"},
         ColumnsCase{"OmegaClasses",
                     "lset nucmodel=codon omegavar=ny98; prset statefreqpr=fixed(equal);",
                     [] {

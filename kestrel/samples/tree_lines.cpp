@@ -82,10 +82,16 @@ std::vector<const Param*> TopologyParams() {
   return topologies;
 }
 
-std::string TranslateLines(const Param& param) {
+const Param* BranchPopSizes(const Param& param) {
+  if (!IsSpeciesTree(param)) return nullptr;
+  const Param* popSize = ModelOf(param).popSize;
+  return popSize != nullptr && popSize->nValues > 1 ? popSize : nullptr;
+}
+
+std::string TranslateLines(const std::vector<std::string_view>& names) {
   std::string text;
   int number = 0;
-  for (const std::string_view name : TipNames(param)) {
+  for (const std::string_view name : names) {
     text += common::Format("%s      %2d ", number > 0 ? ",\n" : "", number + 1) + NexusName(name);
     ++number;
   }
@@ -95,21 +101,21 @@ std::string TranslateLines(const Param& param) {
 std::string TreeFileHeader(const Param& param) {
   const std::vector<int>& divisions = GetTree(param, 0, 0).divisions;
   return "#NEXUS\n[ID: " + stamp + "]\n[Param: tree" + FillRelPartsString(divisions) +
-         "]\nbegin trees;\n   translate\n" + TranslateLines(param);
+         "]\nbegin trees;\n   translate\n" + TranslateLines(TipNames(param));
 }
 
-std::string BranchValueNames(const Param& param) {
+std::string BranchValueNames(const Param& param, const char* separator) {
   std::string text;
+  const auto add = [&](const char* kind, const Param& values) {
+    text += separator + common::Format("[&%s %s]", kind, values.name.c_str());
+  };
   if (param.paramType == PARAM_BRLENS) {
     for (const Param* clock : param.subParams) {
-      if (clock->paramType == PARAM_CPPEVENTS) text += "[&E " + clock->name + "]";
-      text += "[&B " + clock->name + "]";
+      if (clock->paramType == PARAM_CPPEVENTS) add("E", *clock);
+      add("B", *clock);
     }
   }
-  if (IsSpeciesTree(param)) {
-    const Param* popSize = ModelOf(param).popSize;
-    if (popSize != nullptr && popSize->nValues > 1) text += "[&N " + popSize->name + "]";
-  }
+  if (const Param* popSizes = BranchPopSizes(param)) add("N", *popSizes);
   return text;
 }
 
@@ -117,7 +123,7 @@ std::string PrintTree(const Param& param, int chain, int generation) {
   BinaryTree& tree = GetTree(param, chain, chainStates.state[chain]);
   std::optional<OrderedTree> order;
   if (chainParams.orderTaxa) order.emplace(tree, Outgroup(param));
-  return common::Format("   tree gen.%d", generation) + BranchValueNames(param) +
+  return common::Format("   tree gen.%d", generation) + BranchValueNames(param, "") +
          Rootedness(param, tree, chain) + Newick(param, tree, chain) + ";\n";
 }
 

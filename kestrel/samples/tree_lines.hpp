@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
@@ -15,9 +16,12 @@ std::vector<const Param*> TopologyParams();
 std::string TreeFileHeader(const Param& param);  // with its translate table
 std::string PrintTree(const Param& param, int chain, int generation);
 
-// The part of a translate command that names the tips of the parameter's trees by number.
-std::string TranslateLines(const Param& param);
-// What stands between a tree's name and its '=': the values that its branches carry in comments.
-std::string BranchValueNames(const Param& param);
+// The entries of a translate command that numbers these tips.
+std::string TranslateLines(const std::vector<std::string_view>& names);
+// The population sizes that the branches of a species tree have, null for any other tree.
+const Param* BranchPopSizes(const Param& param);
+// Names the values that the branches of a tree carry in comments: it stands before the tree's '='.
+// Each comment follows the separator.
+std::string BranchValueNames(const Param& param, const char* separator);
 
 }  // namespace kestrel
