@@ -26,6 +26,7 @@ class FitchCharacters {
   // How many sites show each of them, for a position of a chain in its run. Like all weights they
   // are filled up with zeros to whole words.
   const std::vector<KesFlt>& Weights(int row) const { return weights_[row % weights_.size()]; }
+  int NumWeightRows() const { return static_cast<int>(weights_.size()); }  // 1 if all are the same
 
   // The down pass: `node` gets the states that need the fewest changes below it.
   void Join(const StateSets& left, const StateSets& right, StateSets& node) const;
@@ -45,7 +46,7 @@ class FitchCharacters {
   std::size_t blocks_ = 0;  // of 64 characters
   std::size_t states_ = 0;
   std::vector<StateSets> tips_;
-  std::vector<std::vector<KesFlt>> weights_;  // one row for all positions if they don't differ
+  std::vector<std::vector<KesFlt>> weights_;
 };
 
 }  // namespace kestrel

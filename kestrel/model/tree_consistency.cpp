@@ -35,6 +35,11 @@ bool HasRootIndices(const BinaryTree& tree) {
   return YES;
 }
 
+// Branches have no lengths under parsimony.
+bool HasBranchLengths(const Param& param) {
+  return param.paramId < kParsimonyTopologyUniform || param.paramId > kParsimonyTopologyFixed;
+}
+
 bool HasLength(const TreeNode* node) {
   if (node->length > 0.0) return YES;
   KestrelPrint("Node %d has %s branch length %f\n", node->index,
@@ -120,7 +125,7 @@ bool IsTreeConsistent(const Param& param, int chain, int state) {
     return NO;
   }
   if (tree.isRooted && !HasRootIndices(tree)) return NO;
-  if (!std::ranges::all_of(Branches(tree), HasLength)) return NO;
+  if (HasBranchLengths(param) && !std::ranges::all_of(Branches(tree), HasLength)) return NO;
   if (tree.isClock && !IsClockTreeRight(param, chain, state)) return NO;
   return type != PARAM_SPECIESTREE || IsSpeciesTreeConsistent(tree, chain, state);
 }

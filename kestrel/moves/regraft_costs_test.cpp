@@ -10,8 +10,7 @@
 #include "kestrel/moves/testing/bench_model.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/taxa.hpp"
-#include "kestrel/trees/binary_tree.hpp"
-#include "kestrel/trees/links.hpp"
+#include "kestrel/trees/testing/regraft.hpp"
 
 namespace kestrel {
 namespace {
@@ -26,16 +25,6 @@ int TextbookLength(const BinaryTree& tree) {
     length += TextbookParsimony(tips).Length(tree);
   }
   return length;
-}
-
-void Regraft(TreeNode& subtree, TreeNode& place) {
-  TreeNode& joint = *subtree.anc;
-  TreeNode& sibling = Sibling(subtree);
-  LinkTo(joint) = &sibling;
-  sibling.anc = joint.anc;
-  LinkTo(place) = &joint;
-  joint.anc = place.anc;
-  Join(joint, subtree, place);
 }
 
 class RegraftCostsTest : public testing::TestWithParam<BenchModel> {
@@ -60,25 +49,18 @@ TEST_P(RegraftCostsTest, CountTheChangesThatEachPlaceAdds) {
   for (int i = 0; i < numNodes * numNodes; ++i) {
     copies.Begin();
     BinaryTree& tree = copies.Now().Edit(topology);
-    TreeNode& subtree = tree.nodes[i / numNodes];
-    TreeNode& place = tree.nodes[i % numNodes];
-    Mark(&subtree);
-    const TreeNode* top = tree.root->left;
-    const bool canMove = subtree.anc != nullptr && subtree.anc != tree.root &&
-                         !(tree.isRooted && subtree.anc == top);
-    if (canMove && !place.marked && &place != subtree.anc && &place != tree.root &&
-        !(tree.isRooted && &place == top)) {
+    if (Regraft(tree, tree.nodes[i / numNodes], tree.nodes[i % numNodes])) {
+      BinaryTree& former = GetTree(topology, 0, copies.Before().Copy());
+      const TreeNode& subtree = former.nodes[i / numNodes];
       Seed seed = 1;
       Try attempt = {.now = copies.Now(),
                      .before = copies.Before(),
                      .param = topology,
                      .tuning = {},
                      .seed = seed};
-      const RegraftCosts costs(tree, subtree, {.warp = 0.5}, attempt);
-      const KesFlt more = costs.Of(place) - costs.Of(Sibling(subtree));
-      const int before = TextbookLength(tree);
-      Regraft(subtree, place);
-      EXPECT_NEAR(more, costOfChange * (TextbookLength(tree) - before), 1e-9);
+      const RegraftCosts costs(former, subtree, {.warp = 0.5}, attempt);
+      EXPECT_NEAR(costs.Of(former.nodes[i % numNodes]) - costs.Of(Sibling(subtree)),
+                  costOfChange * (TextbookLength(tree) - TextbookLength(former)), 1e-9);
       ++compared;
     }
     copies.Reject();

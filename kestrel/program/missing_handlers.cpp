@@ -422,10 +422,6 @@ std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& /*divi
 
 // likelihood/parsimony.hpp
 
-std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int /*division*/) {
-  return NoEngine("MakeParsimonyEngine");
-}
-
 // likelihood/parsimony_start_trees.hpp
 
 Status BuildParsTrees(Seed& /*seed*/) { return Missing("BuildParsTrees"); }

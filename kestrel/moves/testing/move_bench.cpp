@@ -239,7 +239,9 @@ class MoveBench::Balance : public Expectation {
 
 MoveBench::MoveBench() {
   moves.clear();
-  chainStates.chainId = {0};  // a run starts so
+  // A run starts so.
+  chainStates.numLocalChains = 1;
+  chainStates.chainId = {0};
   chainParams.runWithData = NO;
   chainParams.autotune = NO;
 }
