@@ -74,7 +74,7 @@ int WaysToSplit(int size) { return (1 << (size - 1)) - 1; }
 // ln of the probability to pick a way to merge two groups, over that to pick the way back.
 KesFlt LnMergeOverSplit(const Groups& split, const Groups& merged, int mergedSize) {
   const auto numSplit = static_cast<int>(split.size());
-  const KesFlt merge = ChanceOfStep(numSplit) / (numSplit * (numSplit - 1) / 2);
+  const KesFlt merge = 2.0 * ChanceOfStep(numSplit) / (numSplit * (numSplit - 1));
   const KesFlt back =
       ChanceOfStep(numSplit - 1) / CountSplittable(merged) / WaysToSplit(mergedSize);
   return std::log(merge / back);
