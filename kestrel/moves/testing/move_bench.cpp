@@ -10,10 +10,11 @@
 
 #include "common/format.hpp"
 #include "kestrel/likelihood/parsimony.hpp"
+#include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/testing/books.hpp"
-#include "kestrel/moves/testing/clock_tree_moments.hpp"
 #include "kestrel/moves/testing/topologies.hpp"
+#include "kestrel/moves/testing/tree_integrals.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/run_settings.hpp"
@@ -255,7 +256,7 @@ MoveBench::MoveBench(const BenchModel& model) : ownsModel_(true), model_(model) 
 }
 
 MoveBench::~MoveBench() {
-  FreeParsSets();
+  FreeLikelihoods();
   chainParams = {};
   usedMoves.clear();
   moves.clear();
@@ -339,26 +340,48 @@ void MoveBench::ExpectBranchLengths() {
 }
 
 void MoveBench::ExpectClockTrees() {
+  Expect(IntegrateClockTrees([](const BinaryTree& /*tree*/) { return 0.0; }));
+}
+
+void MoveBench::ExpectPosterior(const std::vector<std::string>& sequences) {
+  chainParams.runWithData = YES;
+  const auto lnLikelihood = [&sequences](const BinaryTree& tree) {
+    return LnJukesCantor(tree, sequences);
+  };
+  Expect(GetTreeFromIndex(0, 0, 0).isRooted ? IntegrateClockTrees(lnLikelihood)
+                                            : IntegrateUnrootedTrees(lnLikelihood));
+}
+
+void MoveBench::Expect(const TreeMoments& moments) {
   constexpr KesFlt kTolerance = 0.01;  // of the integration
-  const ClockTreeMoments moments = IntegrateClockTrees();
-  const Topologies topologies(NumTips(GetTreeFromIndex(0, 0, 0)), YES);
+  const BinaryTree& tree = GetTreeFromIndex(0, 0, 0);
+  const Topologies topologies(NumTips(tree), tree.isRooted);
   expectations_.push_back(std::make_unique<Shares>("topology", TopologyIn(topologies),
                                                    moments.topologies, 2.0 * kTolerance));
-  const auto expect = [this](const std::string& name, KesFlt mean, auto function) {
+  const auto expect = [this](const std::string& name, KesFlt mean, Quantity quantity) {
     expectations_.push_back(
-        std::make_unique<Mean>(name, SumOverAges(function), Known{mean, kTolerance}));
+        std::make_unique<Mean>(name, std::move(quantity), Known{mean, kTolerance}));
   };
+  if (!tree.isRooted) {
+    expect("tree length", moments.treeLength,
+           [](const ChainState& state) { return TreeLen(TreeOf(state)); });
+    return;
+  }
   expect("age of the root", moments.rootAge,
-         [](KesFlt age, bool isRoot) { return isRoot ? age : 0.0; });
+         SumOverAges([](KesFlt age, bool isRoot) { return isRoot ? age : 0.0; }));
   expect("ages of the others", moments.sumOfAges,
-         [](KesFlt age, bool isRoot) { return isRoot ? 0.0 : age; });
+         SumOverAges([](KesFlt age, bool isRoot) { return isRoot ? 0.0 : age; }));
   expect("1 / (1 + age)", moments.sumOfRecencies,
-         [](KesFlt age, bool /*isRoot*/) { return 1.0 / (1.0 + age); });
+         SumOverAges([](KesFlt age, bool /*isRoot*/) { return 1.0 / (1.0 + age); }));
 }
 
 void MoveBench::Run(int tries) {
   SetUsedMoves();
-  InitParsSets();
+  if (chainParams.runWithData) {
+    ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
+  } else {
+    InitParsSets();
+  }
   RunningChain chain(0);
   for (const auto& expectation : expectations_) expectation->Start(chain.Copies().Now());
   Seed seed = 20'000;
