@@ -91,4 +91,8 @@ class MoveBench {
   std::vector<std::unique_ptr<Expectation>> expectations_;
 };
 
+// A helper for strict clocks: moves a node other than the root between its ancestor and its older
+// child, or exchanges subtrees where the depths allow it.
+void ChangeClockTree(Try& attempt);
+
 }  // namespace kestrel
