@@ -95,7 +95,7 @@ BenchParam M10(int priorOfBeta, int priorOfGamma) {
 }
 void SetM10(ModelParams& settings) {
   settings.numM10BetaCats = 1;
-  settings.m10betaPr = "Exponential";
+  settings.m10betaUni = {0.0, 2.0};
   settings.m10gammaUni = {1.0, 4.0};
 }
 
@@ -236,12 +236,12 @@ INSTANTIATE_TEST_SUITE_P(
                   10.0 - 24.0 * std::log(1.5)},
         ValueCase{"OmegaFrequencies", Move_OmegaCat, 4.0, Ny98(1), SetNothing, FirstSubValue, 0.5,
                   0.3},
-        ValueCase{"M10Frequencies", Move_OmegaCat, 4.0, M10(1, 0), SetM10,
+        ValueCase{"M10Frequencies", Move_OmegaCat, 4.0, M10(0, 0), SetM10,
                   [](const ParamRow& row) { return row.subValues[2]; }, 0.4, 0.2, 50'000},
         // Shapes are 0.05 at least.
-        ValueCase{"M10Beta", Move_OmegaBeta_M, 4.0, M10(1, 0), SetM10,
-                  [](const ParamRow& row) { return row.subValues[6]; }, 1.05, 2.1025},
-        ValueCase{"M10Gamma", Move_OmegaGamma_M, 4.0, M10(1, 0), SetM10,
+        ValueCase{"M10Beta", Move_OmegaBeta_M, 4.0, M10(0, 0), SetM10,
+                  [](const ParamRow& row) { return row.subValues[6]; }, 1.025, 1.3675, 50'000},
+        ValueCase{"M10Gamma", Move_OmegaGamma_M, 4.0, M10(0, 0), SetM10,
                   [](const ParamRow& row) { return row.subValues[9]; }, 2.5, 7.0, 50'000}),
     [](const auto& test) { return test.param.name; });
 
