@@ -10,10 +10,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-bool WriteWhole(const fs::path& path, std::string_view text) {
+// On the disk itself, if wanted: a power failure could else leave a renamed file empty.
+bool WriteWhole(const fs::path& path, std::string_view text, bool toDisk) {
   std::FILE* const file = std::fopen(path.c_str(), "wb");
   if (file == nullptr) return false;
-  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size() &&
+                       std::fflush(file) == 0 && (!toDisk || fsync(fileno(file)) == 0);
   return std::fclose(file) == 0 && written;
 }
 
@@ -24,12 +26,12 @@ bool SaveFile(const std::string& path, std::string_view text) {
   fs::path target = path;
   if (fs::exists(target, error)) {
     // A device or a pipe can't be replaced, a link stays one, and a protected file is left alone.
-    if (!fs::is_regular_file(target, error)) return WriteWhole(target, text);
+    if (!fs::is_regular_file(target, error)) return WriteWhole(target, text, false);
     target = fs::canonical(target, error);
     if (error || access(target.c_str(), W_OK) != 0) return false;
   }
   const fs::path beside = target.string() + ".new" + std::to_string(getpid());
-  if (WriteWhole(beside, text)) {
+  if (WriteWhole(beside, text, true)) {
     fs::rename(beside, target, error);
     if (!error) return true;
   }

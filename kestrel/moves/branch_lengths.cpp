@@ -63,15 +63,18 @@ void Move_TreeLen(Try& attempt) {
 
 void Move_NodeSlider(Try& attempt) {
   BinaryTree& tree = attempt.now.Edit(attempt.param);
-  const auto [min, max] = AllowedLengths(attempt.param);
+  const BranchRange range = AllowedLengths(attempt.param);
   TreeNode& upper = *tree.intDownPass[RandomIndex(tree.nIntNodes, attempt.seed)];
   TreeNode& lower = RandomNumber(attempt.seed) >= 0.5 ? *upper.right : *upper.left;
   // Of two branches of a given sum, the lower one can have any length from `shortest` on.
-  const auto shortest = [min = min, max = max](KesFlt sum) { return std::max(sum - max, min); };
-  const auto room = [&](KesFlt sum) { return std::min(sum - min, max) - shortest(sum); };
+  const auto shortest = [&range](KesFlt sum) { return std::max(sum - range.max, range.min); };
+  const auto room = [&range, shortest](KesFlt sum) {
+    return std::min(sum - range.min, range.max) - shortest(sum);
+  };
 
   const KesFlt oldSum = upper.length + lower.length;
-  const KesFlt sum = Multiply(oldSum, attempt.tuning[0], 2.0 * min, 2.0 * max, attempt.seed);
+  const KesFlt sum =
+      Multiply(oldSum, attempt.tuning[0], 2.0 * range.min, 2.0 * range.max, attempt.seed);
   lower.length = shortest(sum) + RandomNumber(attempt.seed) * room(sum);
   upper.length = sum - lower.length;
   attempt.lnProposalRatio = std::log(sum / oldSum) + std::log(room(sum) / room(oldSum));

@@ -6,9 +6,6 @@
 #include "kestrel/moves/testing/move_bench.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/records/model_params.hpp"
-#include "kestrel/trees/binary_tree.hpp"
-#include "kestrel/trees/clock_trees.hpp"
-#include "kestrel/trees/links.hpp"
 
 namespace kestrel {
 namespace {
@@ -37,31 +34,6 @@ TEST_F(TreeStretchTest, FollowsTheCoalescent) {
   bench.Run();
 }
 
-// Moves a node between its ancestor and its older child, or exchanges subtrees, where the depths
-// allow it.
-void ChangeShape(Try& attempt) {
-  BinaryTree& tree = attempt.now.Edit(attempt.param);
-  TreeNode& node = *tree.intDownPass[RandomIndex(tree.nIntNodes - 1, attempt.seed)];
-  if (RandomNumber(attempt.seed) < 0.5) {
-    const KesFlt lowest = std::max(node.left->nodeDepth, node.right->nodeDepth);
-    node.nodeDepth = lowest + RandomNumber(attempt.seed) * (node.anc->nodeDepth - lowest);
-    if (node.isDated) {
-      const Calibration& limits = *node.calib;
-      node.age = node.nodeDepth;
-      attempt.abortMove =
-          limits.prior == CALIB_FIXED || node.age < limits.min || node.age > limits.max;
-    }
-  } else {
-    TreeNode& child = RandomNumber(attempt.seed) < 0.5 ? *node.left : *node.right;
-    TreeNode& sibling = Sibling(node);
-    std::swap(LinkTo(child), LinkTo(sibling));
-    std::swap(child.anc, sibling.anc);
-    attempt.abortMove = node.isLocked || sibling.nodeDepth >= node.nodeDepth;
-    GetDownPass(tree);
-  }
-  SetClockBrlens(tree);
-}
-
 struct ProcessCase {
   std::string name;
   int brlensId;
@@ -77,7 +49,7 @@ TEST_P(ClockTreesTest, StretchesSampleThePrior) {
   MoveBench bench(model);
   modelParams[0].popSizeFix = 1.0;
   bench.Use(Move_TreeStretch, PARAM_BRLENS, {2.0});
-  bench.UseHelper(ChangeShape, PARAM_BRLENS);
+  bench.UseHelper(ChangeClockTree, PARAM_BRLENS);
   bench.ExpectClockTrees();
   bench.Run(500'000);
 }

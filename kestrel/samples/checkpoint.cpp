@@ -171,7 +171,8 @@ std::string StartNumbers() {
   return text;
 }
 
-std::string TuningValues() {
+// Empty when no proposal in use is tuned: the command can't stand alone.
+std::string Propset() {
   std::string text;
   for (const McmcMove* move : usedMoves) {
     if (move->moveType->autotuneFunction == nullptr) continue;
@@ -181,7 +182,7 @@ std::string TuningValues() {
              Format("%.15e\n", chain.tuningParam[0]);
     });
   }
-  return text;
+  return text.empty() ? text : "\tpropset\n" + text + "\t;\n";
 }
 
 std::string Heading(int generation, const std::vector<KesFlt>& stepSums) {
@@ -197,6 +198,7 @@ Status Save(const std::string& text) {
   const std::string name = chainParams.chainFileName + ".ckp";
   if (TestOpenTextFileR(name) && KeepBackup(name) != NO_ERROR) return ERROR;
   if (common::SaveFile(settings.workingDir + name, text)) return NO_ERROR;
+  PrintMessage("Could not write to file \"%s\"\n", name.c_str());
   return Refuse("Problem opening checkpoint file\n");
 }
 
@@ -236,7 +238,7 @@ Status PrintCheckPoint(int generation, const std::vector<KesFlt>& stepSums) {
   text += TreesBlock();
   text += "begin kestrel;\n\tstartvals\n" + StartTrees();
   text += StartNumbers();
-  text += "\t;\n\tpropset\n" + TuningValues() + "\t;\nend;\n\n";
+  text += "\t;\n" + Propset() + "end;\n\n";
   return IsRoot() ? Save(text) : NO_ERROR;
 }
 

@@ -1,13 +1,11 @@
 #include "kestrel/samples/sample_file.hpp"
 
-#include <csignal>
-
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
 #include "common/testing/program_test.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/samples/testing/full_disk.hpp"
 
 namespace kestrel {
 namespace {
@@ -28,19 +26,13 @@ TEST_F(SampleFileTest, IsClosedAtAnyTime) {
   EXPECT_EQ(file.Close(), NO_ERROR);
 }
 
-// A limit on the size of files fails like a full disk: after the part that still fits.
 TEST_F(SampleFileTest, KeepsWholeTextsOnAFullDisk) {
   SampleFile file(OpenTextFileW("a.t"), "a.t", "end;\n");
   EXPECT_EQ(file.Write("tree 1;\n"), NO_ERROR);
-  rlimit before{};
-  getrlimit(RLIMIT_FSIZE, &before);
-  const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
-  const rlimit limit = {16, before.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &limit);
-  const Status status = file.Write("tree 2;\n");
-  setrlimit(RLIMIT_FSIZE, &before);
-  std::signal(SIGXFSZ, formerHandler);
-  EXPECT_EQ(status, ERROR);
+  {
+    const FullDisk fullDisk(16);
+    EXPECT_EQ(file.Write("tree 2;\n"), ERROR);
+  }
   EXPECT_EQ(Read("a.t"), "tree 1;\nend;\n");
   EXPECT_EQ(file.Write("tree 3;\n"), NO_ERROR);
   EXPECT_EQ(Read("a.t"), "tree 1;\ntree 3;\nend;\n");

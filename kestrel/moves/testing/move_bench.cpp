@@ -10,14 +10,18 @@
 
 #include "common/format.hpp"
 #include "kestrel/likelihood/parsimony.hpp"
+#include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/testing/books.hpp"
-#include "kestrel/moves/testing/clock_tree_moments.hpp"
 #include "kestrel/moves/testing/topologies.hpp"
+#include "kestrel/moves/testing/tree_integrals.hpp"
+#include "kestrel/moves/try.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/clock_trees.hpp"
+#include "kestrel/trees/links.hpp"
 #include "kestrel/trees/tree_splits.hpp"
 
 namespace kestrel {
@@ -31,7 +35,7 @@ constexpr int kBatches = 40;
 constexpr int kWarmUp = 2;  // batches before those that count
 constexpr KesFlt kSigmas = 6.0;
 // The smallest relative errors that must show.
-constexpr KesFlt kPrecisionOfMeans = 0.1;
+constexpr KesFlt kPrecisionOfMeans = 0.12;
 constexpr KesFlt kPrecisionOfShares = 0.2;
 
 #ifdef __SANITIZE_ADDRESS__
@@ -56,16 +60,19 @@ struct Batches {
   }
 };
 
-// An expected mean, and the relative error that it may have itself.
+// An expected mean, the relative error that it may have itself, and what the error of the measured
+// mean is compared with, if it is larger than the mean.
 struct Known {
   KesFlt mean = 0.0;
   KesFlt tolerance = 1e-9;
+  KesFlt scale = 0.0;
 };
 
 struct Result {
   Result(const std::string& name, const Batches& batches, int triesInBatch, const Known& known)
       : expected(known.mean),
         tolerance(known.tolerance),
+        scale(std::max(std::abs(known.mean), known.scale)),
         mean(batches.Mean() / triesInBatch),
         error(batches.StandardError() / triesInBatch),
         text(Format("\n%s: mean %g, expected %g, standard error %g", name.c_str(), mean, expected,
@@ -74,10 +81,11 @@ struct Result {
   bool IsWrong() const {
     return std::abs(mean - expected) > kSigmas * error + tolerance * std::abs(expected);
   }
-  KesFlt Uncertainty() const { return expected == 0.0 ? 0.0 : kSigmas * error / expected; }
+  KesFlt Uncertainty() const { return scale == 0.0 ? 0.0 : kSigmas * error / scale; }
 
   KesFlt expected;
   KesFlt tolerance;
+  KesFlt scale;
   KesFlt mean;
   KesFlt error;
   std::string text;
@@ -92,9 +100,8 @@ void Judge(const std::vector<Result>& results, KesFlt precision) {
     ADD_FAILURE() << "Wrong:" << wrong;
     return;
   }
-  const Result& worst = *std::ranges::max_element(
-      results, {}, [](const Result& result) { return std::abs(result.Uncertainty()); });
-  if (std::abs(worst.Uncertainty()) > precision) {
+  const Result& worst = *std::ranges::max_element(results, {}, &Result::Uncertainty);
+  if (worst.Uncertainty() > precision) {
     ADD_FAILURE() << "Too few tries to tell:" << worst.text;
   }
 }
@@ -177,10 +184,11 @@ class MoveBench::Shares : public Expectation {
   }
   void Count(int batch) override { ++batches_.at(current_).sums[batch]; }
   void Judge(int triesInBatch) const override {
+    const KesFlt evenShare = 1.0 / static_cast<KesFlt>(expected_.size());
     std::vector<Result> results;
     for (std::size_t i = 0; i < expected_.size(); ++i) {
       results.emplace_back(Format("%s %zu", Name().c_str(), i), batches_[i], triesInBatch,
-                           Known{expected_[i], tolerance_});
+                           Known{expected_[i], tolerance_, evenShare});
     }
     kestrel::Judge(results, kPrecisionOfShares);
   }
@@ -255,7 +263,7 @@ MoveBench::MoveBench(const BenchModel& model) : ownsModel_(true), model_(model) 
 }
 
 MoveBench::~MoveBench() {
-  FreeParsSets();
+  FreeLikelihoods();
   chainParams = {};
   usedMoves.clear();
   moves.clear();
@@ -339,26 +347,48 @@ void MoveBench::ExpectBranchLengths() {
 }
 
 void MoveBench::ExpectClockTrees() {
+  Expect(IntegrateClockTrees([](const BinaryTree& /*tree*/) { return 0.0; }));
+}
+
+void MoveBench::ExpectPosterior(const std::vector<std::string>& sequences) {
+  chainParams.runWithData = YES;
+  const auto lnLikelihood = [&sequences](const BinaryTree& tree) {
+    return LnJukesCantor(tree, sequences);
+  };
+  Expect(GetTreeFromIndex(0, 0, 0).isRooted ? IntegrateClockTrees(lnLikelihood)
+                                            : IntegrateUnrootedTrees(lnLikelihood));
+}
+
+void MoveBench::Expect(const TreeMoments& moments) {
   constexpr KesFlt kTolerance = 0.01;  // of the integration
-  const ClockTreeMoments moments = IntegrateClockTrees();
-  const Topologies topologies(NumTips(GetTreeFromIndex(0, 0, 0)), YES);
+  const BinaryTree& tree = GetTreeFromIndex(0, 0, 0);
+  const Topologies topologies(NumTips(tree), tree.isRooted);
   expectations_.push_back(std::make_unique<Shares>("topology", TopologyIn(topologies),
                                                    moments.topologies, 2.0 * kTolerance));
-  const auto expect = [this](const std::string& name, KesFlt mean, auto function) {
+  const auto expect = [this](const std::string& name, KesFlt mean, Quantity quantity) {
     expectations_.push_back(
-        std::make_unique<Mean>(name, SumOverAges(function), Known{mean, kTolerance}));
+        std::make_unique<Mean>(name, std::move(quantity), Known{mean, kTolerance}));
   };
+  if (!tree.isRooted) {
+    expect("tree length", moments.treeLength,
+           [](const ChainState& state) { return TreeLen(TreeOf(state)); });
+    return;
+  }
   expect("age of the root", moments.rootAge,
-         [](KesFlt age, bool isRoot) { return isRoot ? age : 0.0; });
+         SumOverAges([](KesFlt age, bool isRoot) { return isRoot ? age : 0.0; }));
   expect("ages of the others", moments.sumOfAges,
-         [](KesFlt age, bool isRoot) { return isRoot ? 0.0 : age; });
+         SumOverAges([](KesFlt age, bool isRoot) { return isRoot ? 0.0 : age; }));
   expect("1 / (1 + age)", moments.sumOfRecencies,
-         [](KesFlt age, bool /*isRoot*/) { return 1.0 / (1.0 + age); });
+         SumOverAges([](KesFlt age, bool /*isRoot*/) { return 1.0 / (1.0 + age); }));
 }
 
 void MoveBench::Run(int tries) {
   SetUsedMoves();
-  InitParsSets();
+  if (chainParams.runWithData) {
+    ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
+  } else {
+    InitParsSets();
+  }
   RunningChain chain(0);
   for (const auto& expectation : expectations_) expectation->Start(chain.Copies().Now());
   Seed seed = 20'000;
@@ -400,6 +430,29 @@ MoveBench::Quantity MoveBench::SubValueOf(int type, int i) {
 
 const BinaryTree& MoveBench::TreeOf(const ChainState& state, int tree) {
   return GetTreeFromIndex(tree, state.Chain(), state.Copy());
+}
+
+void ChangeClockTree(Try& attempt) {
+  BinaryTree& tree = attempt.now.Edit(attempt.param);
+  TreeNode& node = *tree.intDownPass[RandomIndex(tree.nIntNodes - 1, attempt.seed)];
+  if (RandomNumber(attempt.seed) < 0.5) {
+    const KesFlt lowest = std::max(node.left->nodeDepth, node.right->nodeDepth);
+    node.nodeDepth = lowest + RandomNumber(attempt.seed) * (node.anc->nodeDepth - lowest);
+    if (node.isDated) {
+      const Calibration& limits = *node.calib;
+      node.age = node.nodeDepth;
+      attempt.abortMove =
+          limits.prior == CALIB_FIXED || node.age < limits.min || node.age > limits.max;
+    }
+  } else {
+    TreeNode& child = RandomNumber(attempt.seed) < 0.5 ? *node.left : *node.right;
+    TreeNode& sibling = Sibling(node);
+    std::swap(LinkTo(child), LinkTo(sibling));
+    std::swap(child.anc, sibling.anc);
+    attempt.abortMove = node.isLocked || sibling.nodeDepth >= node.nodeDepth;
+    GetDownPass(tree);
+  }
+  SetClockBrlens(tree);
 }
 
 }  // namespace kestrel

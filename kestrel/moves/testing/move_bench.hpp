@@ -28,6 +28,8 @@
 // through Change and Edit differs from before.
 namespace kestrel {
 
+struct TreeMoments;
+
 class MoveBench {
  public:
   using Quantity = std::function<KesFlt(const ChainState&)>;
@@ -60,6 +62,10 @@ class MoveBench {
   void ExpectBranchLengths();  // of an unrooted tree
   void ExpectClockTrees();  // topologies and ages, with constraints, calibrations, relaxed clocks
 
+  // The same with data: the sequences of an analysis that commands made, under equal rates. The run
+  // then computes likelihoods, and the books compare each with that of all nodes from nothing.
+  void ExpectPosterior(const std::vector<std::string>& sequences);
+
   // Fails the test where something isn't as expected, or where the tries are too few to tell.
   void Run(int tries = 200'000);
 
@@ -77,11 +83,16 @@ class MoveBench {
   class Balance;
 
   void Add(const MoveType& type, const Param& param);
+  void Expect(const TreeMoments& moments);
 
   bool ownsModel_ = false;
   BenchModel model_;
   std::deque<MoveType> helpers_;
   std::vector<std::unique_ptr<Expectation>> expectations_;
 };
+
+// A helper for strict clocks: moves a node other than the root between its ancestor and its older
+// child, or exchanges subtrees where the depths allow it.
+void ChangeClockTree(Try& attempt);
 
 }  // namespace kestrel

@@ -1,14 +1,17 @@
-#include "kestrel/moves/testing/clock_tree_moments.hpp"
+#include "kestrel/moves/testing/tree_integrals.hpp"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "kestrel/model/chain_state.hpp"
 #include "kestrel/model/prior_terms.hpp"
 #include "kestrel/moves/testing/topologies.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
 #include "kestrel/records/taxa.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 #include "kestrel/trees/tree_conversions.hpp"
@@ -26,6 +29,15 @@ KesFlt YoungestOf(const Calibration& calibration) {
   if (calibration.prior == CALIB_FIXED) return calibration.age;
   if (calibration.prior == CALIB_UNIFORM) return calibration.min;
   return calibration.prior == CALIB_OFFSETEXPONENTIAL ? calibration.offset : 0.0;
+}
+
+// Coordinates of points that fill the unit cube evenly: multiples of the powers of 1 / g, where
+// g^6 = g + 1.
+KesFlt Coordinate(int point, int dimension) {
+  constexpr std::array<KesFlt, 5> kSteps = {0.8812714616335696, 0.7766393890897683,
+                                            0.6844301295853427, 0.6031687406857283,
+                                            0.5315553977157914};
+  return std::fmod(point * kSteps[dimension], 1.0);
 }
 
 // Ages for the interior nodes of a tree, at points that fill the space of all ages evenly.
@@ -55,7 +67,7 @@ class AgePoints {
       KesFlt age = youngest;
       if (oldest < youngest) return 0.0;
       if (!node.isDated || node.calib->prior != CALIB_FIXED) {
-        const KesFlt u = std::fmod(point * kSteps[dimension++], 1.0);
+        const KesFlt u = Coordinate(point, dimension++);
         const bool isOpen = oldest >= kInfinity;
         age += isOpen ? height_ * u / (1.0 - u) : u * (oldest - youngest);
         volume *= isOpen ? height_ / ((1.0 - u) * (1.0 - u)) : oldest - youngest;
@@ -68,9 +80,6 @@ class AgePoints {
   }
 
  private:
-  // Powers of the inverse of the number g with g^5 = g + 1.
-  static constexpr std::array<KesFlt, 4> kSteps = {0.8566748838545029, 0.733891856627126,
-                                                   0.6287067210378087, 0.5385972572236101};
   BinaryTree& tree_;
   KesFlt clockRate_;
   KesFlt height_;
@@ -88,7 +97,64 @@ bool HoldsAllClades(const BinaryTree& tree) {
 
 }  // namespace
 
-ClockTreeMoments IntegrateClockTrees() {
+KesFlt LnJukesCantor(const BinaryTree& tree, const std::vector<std::string>& sequences) {
+  using Partials = std::array<KesFlt, 4>;  // by nucleotide at the node
+  const auto pass = [](const Partials& below, KesFlt length) {
+    const KesFlt stays = std::exp(-4.0 / 3.0 * length);
+    const KesFlt change = (1.0 - stays) / 4.0 * std::accumulate(below.begin(), below.end(), 0.0);
+    Partials above{};
+    for (int i = 0; i < 4; ++i) above[i] = stays * below[i] + change;
+    return above;
+  };
+  std::vector<Partials> partials(tree.nodes.size());
+  KesFlt lnLikelihood = 0.0;
+  for (std::size_t site = 0; site < sequences[0].size(); ++site) {
+    for (const TreeNode* node : tree.allDownPass) {
+      Partials& own = partials[node->memIndex];
+      own.fill(1.0);
+      for (const TreeNode* child : {node->left, node->right}) {
+        if (child == nullptr) continue;
+        const Partials branch = pass(partials[child->memIndex], child->length);
+        for (int i = 0; i < 4; ++i) own[i] *= branch[i];
+      }
+      const bool isTip = node->right == nullptr && !(tree.isRooted && node == tree.root);
+      for (int i = 0; isTip && i < 4; ++i) {
+        if ("ACGT"[i] != sequences[node->index][site]) own[i] = 0.0;
+      }
+    }
+    const Partials& root = partials[tree.root->memIndex];
+    lnLikelihood += std::log(std::accumulate(root.begin(), root.end(), 0.0) / 4.0);
+  }
+  return lnLikelihood;
+}
+
+TreeMoments IntegrateUnrootedTrees(const LnLikelihood& lnLikelihood) {
+  const BinaryTree& start = GetTreeFromIndex(0, 0, 0);
+  const Topologies topologies(NumTips(start), NO);
+  const KesFlt mean = 1.0 / modelParams[0].brlensExp;
+  const int points = 100'000 / topologies.Count();
+  TreeMoments moments;
+  KesFlt sum = 0.0;
+  for (int number = 0; number < topologies.Count(); ++number) {
+    KesFlt& probability = moments.topologies.emplace_back(0.0);
+    const TreePtr tree = topologies.Make(number);
+    for (int point = 1; point <= points; ++point) {
+      for (int i = 0; i < tree->nNodes - 1; ++i) {
+        tree->allDownPass[i]->length = -mean * std::log(1.0 - Coordinate(point, i));
+      }
+      const KesFlt weight = std::exp(lnLikelihood(*tree));
+      probability += weight;
+      moments.treeLength += weight * TreeLen(*tree);
+    }
+    sum += probability;
+  }
+  for (KesFlt& probability : moments.topologies) probability /= sum;
+  moments.treeLength /= sum;
+  moments.lnMarginalLikelihood = std::log(sum / points / topologies.Count());
+  return moments;
+}
+
+TreeMoments IntegrateClockTrees(const LnLikelihood& lnLikelihood) {
   // The first try of a chain overwrites the other copy of its state.
   for (const Param& param : params) {
     std::ranges::copy(GetParamVals(param, 0, 0), GetParamVals(param, 0, 1).begin());
@@ -102,8 +168,9 @@ ClockTreeMoments IntegrateClockTrees() {
   const Topologies topologies(NumTips(tree), YES);
   const int points = 200'000 / topologies.Count();
 
-  ClockTreeMoments moments;
+  TreeMoments moments;
   KesFlt sum = 0.0;
+  KesFlt sumOfPriors = 0.0;
   for (int number = 0; number < topologies.Count(); ++number) {
     KesFlt& probability = moments.topologies.emplace_back(0.0);
     ResetTopologyFromTree(tree, *topologies.Make(number));
@@ -112,7 +179,9 @@ ClockTreeMoments IntegrateClockTrees() {
     for (int point = 1; point <= points; ++point) {
       const KesFlt volume = ages.Set(point);
       if (volume == 0.0) continue;
-      const KesFlt weight = volume * std::exp(LnPriorTerm(brlens, state));
+      const KesFlt prior = volume * std::exp(LnPriorTerm(brlens, state));
+      const KesFlt weight = prior * std::exp(lnLikelihood(tree));
+      sumOfPriors += prior;
       probability += weight;
       for (const TreeNode* node : tree.intDownPass) {
         const KesFlt age = node->nodeDepth / clockRate;
@@ -126,6 +195,7 @@ ClockTreeMoments IntegrateClockTrees() {
   moments.rootAge /= sum;
   moments.sumOfAges /= sum;
   moments.sumOfRecencies /= sum;
+  moments.lnMarginalLikelihood = std::log(sum / sumOfPriors);
   return moments;
 }
 
