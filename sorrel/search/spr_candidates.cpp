@@ -1,7 +1,9 @@
 #include "sorrel/search/spr_candidates.hpp"
 
 #include <algorithm>
-#include <optional>
+#include <array>
+#include <memory>
+#include <vector>
 
 #include "sorrel/likelihood/graft_score.hpp"
 #include "sorrel/likelihood/parsimony.hpp"
@@ -42,7 +44,7 @@ class RegraftWalk {
         residual_(residual) {
     const int slot =
         link == subtreeEdge->left ? subtreeEdge->dir_at_left : subtreeEdge->dir_at_rght;
-    if (optim_.spr_lnL) score_.emplace(link, slot, tree);
+    if (optim_.spr_lnL) score_ = std::make_unique<GraftScore>(link, slot, tree);
   }
 
   // Goes from `a`, an end of the edge that closes the gap, through its other end `d`.
@@ -114,7 +116,7 @@ class RegraftWalk {
   Phylo_Node* link_;
   Phylo_Node* root_;
   Phylo_Edge* residual_;
-  std::optional<GraftScore> score_;
+  std::unique_ptr<GraftScore> score_;
   std::vector<Phylo_Node*> path_;
   bool found_ = false;  // a regraft that is good enough: the walk goes no deeper
 };
