@@ -1,10 +1,12 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/mcmc/run_loop.hpp"
+#include "kestrel/records/params.hpp"
 
 namespace kestrel {
 
@@ -16,12 +18,19 @@ class SampledSplits {
   SampledSplits(const SampledSplits&) = delete;
   SampledSplits& operator=(const SampledSplits&) = delete;
 
+  // Counts a tree of the run's latest sample, given as its line in the file. Trees without a
+  // topology of their own don't count.
+  virtual Status AddTree(int run, const Param& param, const std::string& line) = 0;
+  // Counts the samples that an appended run has taken over into its files.
+  virtual Status AddEarlierSamples() = 0;
   virtual int NumSamples() const = 0;  // taken from each run so far, removed ones included
   // Takes samples out of the counts, the first one being number 1.
   virtual Status RemoveSamples(int from, int to) = 0;
   // How much the frequencies of splits differ between the runs, for each topology; nothing where no
   // split reaches the minimum frequency. Each run has numSamples samples in the counts.
   virtual std::vector<std::optional<KesFlt>> Deviations(int numSamples) = 0;
+  // The same between two runs, at the time of the last call of Deviations.
+  virtual std::optional<KesFlt> Deviation(int topology, int run, int otherRun) const = 0;
   virtual void PrintComparisons() = 0;  // of every two runs
 };
 

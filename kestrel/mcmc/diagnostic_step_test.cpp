@@ -11,6 +11,13 @@ using testing::HasSubstr;
 
 class FixedSplits : public SampledSplits {
  public:
+  Status AddTree(int /*run*/, const Param& /*param*/, const std::string& /*line*/) override {
+    return NO_ERROR;
+  }
+  Status AddEarlierSamples() override { return NO_ERROR; }
+  std::optional<KesFlt> Deviation(int /*topology*/, int /*run*/, int /*otherRun*/) const override {
+    return std::nullopt;
+  }
   int NumSamples() const override { return numSamples; }
   Status RemoveSamples(int from, int to) override {
     EXPECT_EQ(from, numRemoved + 1);

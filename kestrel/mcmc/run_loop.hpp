@@ -20,6 +20,7 @@ struct ActiveRun {
   KesFlt powerSS = 1.0;         // of the likelihood, in the current step of a stepping-stone run
   int stepEnd = -1;             // last generation of that step
   std::time_t startTime = 0;    // later when the program waited for the user
+  std::clock_t startClock = 0;  // of the processor
   bool hasReachedStopVal = NO;  // the diagnostics say that the runs agree
   bool isOver = NO;             // a service ends the run before numGen
 };

@@ -14,6 +14,9 @@ class RunService {
   RunService(const RunService&) = delete;
   RunService& operator=(const RunService&) = delete;
 
+  // Before the first generation of a new run: headings, and the chains' start.
+  virtual Status Begin() { return NO_ERROR; }
+
   virtual bool IsDue(int generation) const = 0;
   // An ERROR, which has been reported, ends the run at the next check.
   virtual Status Run(int generation) = 0;

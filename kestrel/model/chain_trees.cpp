@@ -135,22 +135,7 @@ bool HasNodeAges(const ModelParams& settings) {
          !AreDoublesEqual(settings.clockRateFix, 1.0, 1e-6);
 }
 
-}  // namespace
-
-Status AllocateTreeParams() {
-  const int count = NumberTrees();
-  if (LinkParams() != NO_ERROR) return ERROR;
-  chainStates.mcmcTree.Allocate(chainStates.numGlobalChains, count);
-  memAllocs[ALLOC_MCMCTREES] = YES;
-  for (const Param& param : params) {
-    if (!HasOwnTree(param)) continue;
-    const bool isClock = param.paramType == PARAM_BRLENS && SettingsOf(param).brlensPr == "Clock";
-    InitializeChainTrees(param, 0, chainStates.numGlobalChains,
-                         isClock || param.paramType == PARAM_SPECIESTREE);
-  }
-  return NO_ERROR;
-}
-
+// Both copies, without links yet. A rooted tree is a clock tree.
 void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool isRooted) {
   const ModelParams& settings = SettingsOf(param);
   const int numTips =
@@ -170,6 +155,26 @@ void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool i
           static_cast<int>(std::ranges::count(tree->constraintFlags, int{YES}));
       tree->nLockedNodes = static_cast<int>(HardConstraints(*tree).size());
     }
+  }
+}
+
+}  // namespace
+
+Status AllocateTreeParams() {
+  const int count = NumberTrees();
+  if (LinkParams() != NO_ERROR) return ERROR;
+  chainStates.mcmcTree.Allocate(chainStates.numGlobalChains, count);
+  memAllocs[ALLOC_MCMCTREES] = YES;
+  MakeChainTrees(0, chainStates.numGlobalChains);
+  return NO_ERROR;
+}
+
+void MakeChainTrees(int fromChain, int toChain) {
+  for (const Param& param : params) {
+    if (!HasOwnTree(param)) continue;
+    const bool isClock = param.paramType == PARAM_BRLENS && SettingsOf(param).brlensPr == "Clock";
+    InitializeChainTrees(param, fromChain, toChain,
+                         isClock || param.paramType == PARAM_SPECIESTREE);
   }
 }
 

@@ -11,9 +11,8 @@ namespace kestrel {
 // Links the parameters that share a tree and makes the trees of all chains. ERROR after a message.
 Status AllocateTreeParams();
 
-// Both copies of a parameter's tree for chains fromChain up to toChain, without links yet. A rooted
-// tree is a clock tree.
-void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool isRooted);
+// Both copies of all trees for chains fromChain up to toChain, without links yet.
+void MakeChainTrees(int fromChain, int toChain);
 
 // The name of a chain's tree, by which startvals finds it in a checkpoint.
 std::string TreeName(int treeIndex, int chain);

@@ -11,6 +11,12 @@
 namespace kestrel {
 
 // The minimal standard generator, seed * 16807 modulo 2^31 - 1, in steps that fit into 32 bits.
+Seed ToSeed(std::int64_t number) {
+  constexpr std::int64_t kSeeds = 2147483646;
+  const std::int64_t rest = std::abs(number % kSeeds);
+  return static_cast<Seed>(rest == 0 ? kSeeds : rest);
+}
+
 KesFlt RandomNumber(Seed& seed) {
   constexpr Seed kModulus = 2147483647;
   const Seed high = seed / 127773;

@@ -10,6 +10,8 @@ namespace kestrel {
 // The state of a random stream, 1 to 2147483646. Every draw changes it.
 using Seed = std::int32_t;
 
+Seed ToSeed(std::int64_t number);  // a valid state for any number
+
 KesFlt RandomNumber(Seed& seed);                 // uniform, 0 and 1 excluded
 inline int RandomIndex(int count, Seed& seed) {  // uniform, 0 to count - 1
   return static_cast<int>(RandomNumber(seed) * count);

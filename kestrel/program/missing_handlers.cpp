@@ -39,6 +39,8 @@
 #include "kestrel/likelihood/transition_probabilities.hpp"
 #include "kestrel/mcmc/mcmc_command.hpp"
 #include "kestrel/mcmc/run_options.hpp"
+#include "kestrel/mcmc/stepping_stone.hpp"
+#include "kestrel/mcmc/topology_diagnostics.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/model/chain_counts.hpp"
@@ -146,6 +148,22 @@ std::unique_ptr<DivisionEngine> NoEngine(const char* name) {
 [[noreturn]] void Stop(const char* name) {
   throw FatalError(std::string(name) + " isn't built yet\n");
 }
+
+// Has never seen a tree, so there is nothing to compare.
+class NoSplits : public SampledSplits {
+ public:
+  Status AddTree(int /*run*/, const Param& /*param*/, const std::string& /*line*/) override {
+    return NO_ERROR;
+  }
+  Status AddEarlierSamples() override { return NO_ERROR; }
+  int NumSamples() const override { return 0; }
+  Status RemoveSamples(int /*from*/, int /*to*/) override { return NO_ERROR; }
+  std::vector<std::optional<KesFlt>> Deviations(int /*numSamples*/) override { return {}; }
+  std::optional<KesFlt> Deviation(int /*topology*/, int /*run*/, int /*otherRun*/) const override {
+    return std::nullopt;
+  }
+  void PrintComparisons() override {}
+};
 
 }  // namespace
 
@@ -270,10 +288,6 @@ KesFlt Factorial(int /*k*/) { Stop("Factorial"); }
 // model/analysis_setup.hpp
 
 // model/chain_counts.hpp
-
-Status ChangeNumRuns(int /*from*/, int /*to*/) { return Missing("ChangeNumRuns"); }
-
-Status ChangeNumChains(int /*from*/, int /*to*/) { return Missing("ChangeNumChains"); }
 
 // model/chain_trees.hpp
 
@@ -559,23 +573,20 @@ void PrintPlotHeader() { Stop("PrintPlotHeader"); }
 
 // mcmc/mcmc_command.hpp
 
-Status DoMcmc() { return Missing("DoMcmc"); }
-
-Status DoSs() { return Missing("DoSs"); }
-
 // mcmc/run_options.hpp
 
-Status DoMcmcParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoMcmcParm");
+// mcmc/stepping_stone.hpp
+
+std::unique_ptr<SteppingStones> PlanSteps(ActiveRun& /*run*/, DiagnosticStep& /*diagnostics*/,
+                                          RunFiles& /*files*/,
+                                          const std::vector<KesFlt>& /*stepSums*/) {
+  PrintMessage("Stepping stones aren't built yet\n");
+  return nullptr;
 }
 
-Status DoSsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoSsParm");
-}
+// mcmc/topology_diagnostics.hpp
 
-Status DoMcmcp() { return Missing("DoMcmcp"); }
-
-Status DoSsp() { return Missing("DoSsp"); }
+std::unique_ptr<SampledSplits> MakeSampledSplits() { return std::make_unique<NoSplits>(); }
 
 // summary/comparetree_command.hpp
 

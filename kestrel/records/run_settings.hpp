@@ -2,6 +2,7 @@
 
 #include <array>
 #include <string>
+#include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/model_params.hpp"
@@ -24,11 +25,12 @@ struct ChainParams {
   bool isSS = NO;              // a stepping-stone run is under way
   bool startFromPriorSS = NO;  // its first step samples the prior
   int numStepsSS = 50;
-  int burninSS = -1;     // in samples; a negative value counts steps
-  KesFlt alphaSS = 0.4;  // the powers are quantiles of Beta(alphaSS, 1)
+  int burninSS = -1;                // in samples; a negative value counts steps
+  bool stepRelativeBurninSS = YES;  // relBurnin as set: it counts for the start of each step
+  KesFlt alphaSS = 0.4;             // the powers are quantiles of Beta(alphaSS, 1)
   KesFlt chainTemp = 0.1;
   bool userDefinedTemps = NO;
-  std::array<KesFlt, kMostChains> userTemps = Filled<kMostChains>(1.0);  // by position in the run
+  std::vector<KesFlt> userTemps;           // by position in the run
   std::string chainFileName = "temp.out";  // what the names of all output files start with
   int burnin = 0;                          // samples, when relBurnin is NO
   int numStartPerts = 0;                   // random changes to each start tree
