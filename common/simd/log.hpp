@@ -1,7 +1,6 @@
 #pragma once
 
 #include <bit>
-#include <concepts>
 #include <cstdint>
 
 #include "common/simd/pack.hpp"
@@ -10,19 +9,21 @@ namespace common::simd {
 
 // Natural logarithms of positive normal numbers, to the last digit or the one before it. Infinity
 // and NaN give NaN.
-template <AnyPack P>
-requires std::same_as<typename P::Scalar, double> SIMD_INLINE P Log(const P& x) {
-  using Bits [[gnu::vector_size(sizeof(double) * P::kLanes)]] = std::uint64_t;
+template <int Lanes>
+SIMD_INLINE Pack<double, Lanes> Log(const Pack<double, Lanes>& x) {
+  using P = Pack<double, Lanes>;
+  using Register = typename P::Register;
+  using Bits [[gnu::vector_size(sizeof(double) * Lanes)]] = std::uint64_t;
   constexpr std::uint64_t kHalfRoot = 0x3fe6a09e00000000;  // the square root of 1/2
   constexpr std::uint64_t kOne = 0x3ff0000000000000;
   constexpr std::uint64_t kTwoTo52 = 0x4330000000000000;
 
   // x = 2^exponent * mantissa, with the mantissa between the roots of 1/2 and 2.
-  const Bits bits = std::bit_cast<Bits>(x) + (kOne - kHalfRoot);
+  const Bits bits = std::bit_cast<Bits>(x.AsRegister()) + (kOne - kHalfRoot);
   const Bits exponentBits = (bits >> 52) | kTwoTo52;
   const Bits mantissaBits = (bits & 0x000fffffffffffff) + kHalfRoot;
-  const P exponent = std::bit_cast<P>(exponentBits) - P(4503599627370496.0 + 1023.0);
-  const P mantissa = std::bit_cast<P>(mantissaBits);
+  const P exponent = P(std::bit_cast<Register>(exponentBits)) - P(4503599627370496.0 + 1023.0);
+  const P mantissa = P(std::bit_cast<Register>(mantissaBits));
 
   // log(1 + f) = f - f^2/2 + s (f^2/2 + R(s^2)) with s = f / (2 + f).
   const P f = mantissa - P(1.0);

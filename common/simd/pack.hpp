@@ -29,8 +29,10 @@ class Pack {
  public:
   using Scalar = T;
   static constexpr int kLanes = Lanes;
+  using Register [[gnu::vector_size(sizeof(T) * Lanes)]] = T;
 
   SIMD_INLINE Pack() : lanes_{} {}
+  SIMD_INLINE explicit Pack(const Register& lanes) : lanes_(lanes) {}
   SIMD_INLINE explicit Pack(T value) : lanes_(value - Register{}) {}  // a difference costs nothing
 
   // The address needs no alignment.
@@ -40,7 +42,15 @@ class Pack {
     return pack;
   }
   SIMD_INLINE void Store(T* to) const { std::memcpy(to, &lanes_, sizeof lanes_); }
+  // As numbers of another type.
+  template <class Other>
+  SIMD_INLINE void StoreAs(Other* to) const {
+    using Others [[gnu::vector_size(sizeof(Other) * Lanes)]] = Other;
+    const auto others = __builtin_convertvector(lanes_, Others);
+    std::memcpy(to, &others, sizeof others);
+  }
   SIMD_INLINE T operator[](int lane) const { return lanes_[lane]; }
+  SIMD_INLINE Register AsRegister() const { return lanes_; }
 
   SIMD_INLINE Pack& operator+=(const Pack& other) { return lanes_ += other.lanes_, *this; }
   SIMD_INLINE Pack& operator-=(const Pack& other) { return lanes_ -= other.lanes_, *this; }
@@ -51,9 +61,12 @@ class Pack {
     larger.lanes_ = a.lanes_ > b.lanes_ ? a.lanes_ : b.lanes_;
     return larger;
   }
+  // In each lane `yes` where a is smaller than b, else `no`.
+  SIMD_INLINE friend Pack IfLess(const Pack& a, const Pack& b, const Pack& yes, const Pack& no) {
+    return Pack(a.lanes_ < b.lanes_ ? yes.lanes_ : no.lanes_);
+  }
 
  private:
-  using Register [[gnu::vector_size(sizeof(T) * Lanes)]] = T;
   Register lanes_;
 };
 
@@ -96,6 +109,12 @@ class PlainPack {
     PlainPack larger;
     for (int i = 0; i < Lanes; ++i) larger.lanes_[i] = a[i] > b[i] ? a[i] : b[i];
     return larger;
+  }
+  friend PlainPack IfLess(const PlainPack& a, const PlainPack& b, const PlainPack& yes,
+                          const PlainPack& no) {
+    PlainPack chosen;
+    for (int i = 0; i < Lanes; ++i) chosen.lanes_[i] = a[i] < b[i] ? yes[i] : no[i];
+    return chosen;
   }
 
  private:

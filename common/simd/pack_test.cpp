@@ -14,7 +14,7 @@ SIMD_INLINE void Calculate(const typename P::Scalar* a, const typename P::Scalar
                            typename P::Scalar* out) {
   const P x = P::Load(a);
   const P y = P::Load(b);
-  const P values = Max(x * y + x / y, y - x) * P(3);
+  const P values = Max(x * y + x / y, y - x) * IfLess(x, P(0.3), P(3), y);
   values.Store(out);
   out[P::kLanes] = Sum(values);
 }

@@ -10,11 +10,11 @@
 namespace kestrel {
 
 SIMD_CLONES void CondLikeDown_Bin(const NodeUpdate& update, BlockRange blocks) {
-  CombineNeighbours<2, TipSource<true>>(update, blocks);
+  CombineNeighbours<2, 8>(update, blocks);
 }
 
 SIMD_CLONES void CondLikeRoot_Bin(const NodeUpdate& update, BlockRange blocks) {
-  CombineNeighbours<2, TipSource<true>>(update, blocks, TipSource<true>(update.rootTip));
+  CombineAtRoot<2, 8>(update, blocks);
 }
 
 KesFlt Likelihood_Res(const SiteTask& task) {
@@ -23,7 +23,7 @@ KesFlt Likelihood_Res(const SiteTask& task) {
   SumSites(task);
   KesFlt observed = 1.0;
   for (int i = 0; i < info.numDummyChars; ++i) {
-    observed -= task.likelihoods->likes[i] * std::exp(task.likelihoods->lnScalers[i]);
+    observed -= task.likelihoods->likes[i] * std::exp(LnScale(task.likelihoods->scalers[i]));
   }
   if (!(observed >= kLikeEpsilon)) {
     PrintMessage("WARNING: p(Observed) < LIKE_EPSILON - for division %d p(Observed) = %1.30lf\n",

@@ -28,77 +28,31 @@ struct TilePlace {
   int state;  // the first one
 };
 
-class InteriorSource {
- public:
-  explicit InteriorSource(const Neighbour& node)
-      : values_(node.values), scalers_(node.scalers), matrices_(node.matrices) {}
-
-  template <int States, int Blocks>
-  SIMD_INLINE void Fill(const TilePlace& at, Tile<States, Blocks>& sums) const {
-    const int n = at.shape.states;
-    const std::size_t blockSize = at.shape.BlockSize();
-    const CondLikeFlt* values =
-        values_ + at.block * blockSize + static_cast<std::size_t>(at.category) * n * kBlockSites;
-    const CondLikeFlt* rows = matrices_ + (at.category * n + at.state) * n;
-    Add<true>(rows, n, values, blockSize, sums);
-    if (n == States) {
-      SIMD_UNROLL
-      for (int i = 1; i < States; ++i) {
-        Add<false>(rows + i, n, values + i * kBlockSites, blockSize, sums);
-      }
-    } else {
-      for (int i = 1; i < n; ++i) {
-        Add<false>(rows + i, n, values + i * kBlockSites, blockSize, sums);
-      }
-    }
-  }
-  SIMD_INLINE SiteValues Scalers(std::size_t block) const {
-    return SiteValues::Load(scalers_ + block * kBlockSites);
-  }
-
- private:
-  // The term of one state of the interior node.
-  template <bool IsFirst, int States, int Blocks>
-  SIMD_INLINE static void Add(const CondLikeFlt* column, int n, const CondLikeFlt* values,
-                              std::size_t blockSize, Tile<States, Blocks>& sums) {
-    std::array<SiteValues, Blocks> sites;
-    SIMD_UNROLL
-    for (int b = 0; b < Blocks; ++b) sites[b] = SiteValues::Load(values + b * blockSize);
-    SIMD_UNROLL
-    for (int i = 0; i < States; ++i) {
-      const SiteValues probability(column[i * n]);
-      SIMD_UNROLL
-      for (int b = 0; b < Blocks; ++b) {
-        sums[i][b] = IsFirst ? probability * sites[b] : sums[i][b] + probability * sites[b];
-      }
-    }
-  }
-
-  const CondLikeFlt* values_;
-  const CondLikeFlt* scalers_;
-  const CondLikeFlt* matrices_;
-};
-
-template <bool IsSmall>  // the table is as wide as a block
+template <int Width>  // of the table; 0 when it is known at run time only
 class TipSource {
  public:
-  explicit TipSource(const Neighbour& tip)
-      : codes_(tip.codes), table_(tip.table), width_(IsSmall ? kBlockSites : tip.tableWidth) {}
+  TipSource(const TipView& tip, int width)
+      : codes_(tip.codes), table_(tip.table), width_(Width == 0 ? width : Width) {}
+
+  SIMD_INLINE SiteValues Element(const Shape& shape, int category, int state,
+                                 std::size_t block) const {
+    const CondLikeFlt* row =
+        table_ + static_cast<std::ptrdiff_t>(category * shape.states + state) * width_;
+    const std::int32_t* codes = codes_ + block * kBlockSites;
+    if constexpr (Width == 0) {
+      return common::simd::Gather<kBlockSites>(row, codes);
+    } else {
+      return common::simd::GatherSmall<Width, kBlockSites>(row, codes);
+    }
+  }
 
   template <int States, int Blocks>
   SIMD_INLINE void Fill(const TilePlace& at, Tile<States, Blocks>& elements) const {
-    const CondLikeFlt* rows =
-        table_ + static_cast<std::size_t>(at.category * at.shape.states + at.state) * width_;
     SIMD_UNROLL
     for (int i = 0; i < States; ++i) {
       SIMD_UNROLL
       for (int b = 0; b < Blocks; ++b) {
-        const std::int32_t* codes = codes_ + (at.block + b) * kBlockSites;
-        if constexpr (IsSmall) {
-          elements[i][b] = common::simd::GatherSmall<kBlockSites>(rows + i * width_, codes);
-        } else {
-          elements[i][b] = common::simd::Gather<SiteValues>(rows + i * width_, codes);
-        }
+        elements[i][b] = Element(at.shape, at.category, at.state + i, at.block + b);
       }
     }
   }
@@ -110,10 +64,84 @@ class TipSource {
   int width_;
 };
 
+class StoredValues {
+ public:
+  explicit StoredValues(const Neighbour& node) : values_(node.values), scalers_(node.scalers) {}
+  SIMD_INLINE SiteValues Get(const TilePlace& at, int state, int block) const {
+    return SiteValues::Load(values_ + (at.block + block) * at.shape.BlockSize() +
+                            static_cast<std::size_t>(at.category * at.shape.states + state) *
+                                kBlockSites);
+  }
+  SIMD_INLINE SiteValues Scalers(std::size_t block) const {
+    return SiteValues::Load(scalers_ + block * kBlockSites);
+  }
+
+ private:
+  const CondLikeFlt* values_;
+  const CondLikeFlt* scalers_;
+};
+
+template <int Width>
+class CherryValues {
+ public:
+  explicit CherryValues(const Neighbour& node)
+      : first_(node.tips[0], 0), second_(node.tips[1], 0) {}
+  SIMD_INLINE SiteValues Get(const TilePlace& at, int state, int block) const {
+    return first_.Element(at.shape, at.category, state, at.block + block) *
+           second_.Element(at.shape, at.category, state, at.block + block);
+  }
+  SIMD_INLINE SiteValues Scalers(std::size_t /*block*/) const { return {}; }
+
+ private:
+  TipSource<Width> first_;
+  TipSource<Width> second_;
+};
+
+template <class Values>
+class InteriorSource {
+ public:
+  explicit InteriorSource(const Neighbour& node) : values_(node), matrices_(node.matrices) {}
+
+  template <int States, int Blocks>
+  SIMD_INLINE void Fill(const TilePlace& at, Tile<States, Blocks>& sums) const {
+    const int n = at.shape.states;
+    const CondLikeFlt* rows = matrices_ + (at.category * n + at.state) * n;
+    Add<true>(at, rows, 0, sums);
+    if (n == States) {
+      SIMD_UNROLL
+      for (int i = 1; i < States; ++i) Add<false>(at, rows, i, sums);
+    } else {
+      for (int i = 1; i < n; ++i) Add<false>(at, rows, i, sums);
+    }
+  }
+  SIMD_INLINE SiteValues Scalers(std::size_t block) const { return values_.Scalers(block); }
+
+ private:
+  // The term of one state of the node.
+  template <bool IsFirst, int States, int Blocks>
+  SIMD_INLINE void Add(const TilePlace& at, const CondLikeFlt* rows, int state,
+                       Tile<States, Blocks>& sums) const {
+    std::array<SiteValues, Blocks> sites;
+    SIMD_UNROLL
+    for (int b = 0; b < Blocks; ++b) sites[b] = values_.Get(at, state, b);
+    SIMD_UNROLL
+    for (int i = 0; i < States; ++i) {
+      const SiteValues probability(rows[i * at.shape.states + state]);
+      SIMD_UNROLL
+      for (int b = 0; b < Blocks; ++b) {
+        sums[i][b] = IsFirst ? probability * sites[b] : sums[i][b] + probability * sites[b];
+      }
+    }
+  }
+
+  Values values_;
+  const CondLikeFlt* matrices_;
+};
+
 // Brings the sites of a block whose largest value is small back into range.
-void ScaleUp(const std::array<CondLikeFlt, kBlockSites>& largest, std::size_t blockSize,
-             CondLikeFlt* values, CondLikeFlt* scalers);
-inline constexpr CondLikeFlt kSmallValue = 0x1p-32F;
+void ScaleUp(const CondLikeFlt* largest, std::size_t blockSize, CondLikeFlt* values,
+             CondLikeFlt* scalers);
+inline constexpr CondLikeFlt kSmallValue = 1.0F / kScaleStep;
 
 template <int States, int Blocks, class First, class... Others>
 SIMD_INLINE void CombineTile(const TilePlace& at, CondLikeFlt* values,
@@ -166,7 +194,7 @@ SIMD_INLINE void CombineBlocks(const NodeUpdate& update, const Shape& shape, std
     if (AnyLess(largest[b], SiteValues(kSmallValue))) {
       std::array<CondLikeFlt, kBlockSites> bySite;  // keeps `largest` in registers
       largest[b].Store(bySite.data());
-      ScaleUp(bySite, shape.BlockSize(), update.values + block * shape.BlockSize(), scalers);
+      ScaleUp(bySite.data(), shape.BlockSize(), update.values + block * shape.BlockSize(), scalers);
     }
   }
 }
@@ -188,20 +216,38 @@ SIMD_INLINE void CombineSources(const NodeUpdate& update, BlockRange blocks,
   }
 }
 
-template <int States, class Tip, class... RootTip>
+// Width: of the tips' tables, or 0 when it is known at run time only. There are no cherries then.
+template <int States, int Width, class... RootTip>
 SIMD_INLINE void CombineNeighbours(const NodeUpdate& update, BlockRange blocks,
                                    const RootTip&... rootTip) {
-  const Neighbour& left = update.left;
-  const Neighbour& right = update.right;
-  if (left.IsTip() && right.IsTip()) {
-    CombineSources<States>(update, blocks, Tip(left), Tip(right), rootTip...);
-  } else if (left.IsTip()) {
-    CombineSources<States>(update, blocks, Tip(left), InteriorSource(right), rootTip...);
-  } else if (right.IsTip()) {
-    CombineSources<States>(update, blocks, Tip(right), InteriorSource(left), rootTip...);
-  } else {
-    CombineSources<States>(update, blocks, InteriorSource(left), InteriorSource(right), rootTip...);
+  using Interior = InteriorSource<StoredValues>;
+  using Cherry = InteriorSource<CherryValues<Width>>;
+  const bool isSorted = update.left.kind <= update.right.kind;
+  const Neighbour& first = isSorted ? update.left : update.right;
+  const Neighbour& second = isSorted ? update.right : update.left;
+  const auto combine = [&](const auto& a, const auto& b) __attribute__((always_inline)) {
+    CombineSources<States>(update, blocks, a, b, rootTip...);
+  };
+  const auto combineWithSecond = [&](const auto& a) __attribute__((always_inline)) {
+    if (second.kind == Neighbour::kInterior) return combine(a, Interior(second));
+    if constexpr (Width != 0) {
+      if (second.kind == Neighbour::kCherry) return combine(a, Cherry(second));
+    }
+    combine(a, TipSource<Width>(second.tips[0], update.tableWidth));
+  };
+  if (first.kind == Neighbour::kTip) {
+    combineWithSecond(TipSource<Width>(first.tips[0], update.tableWidth));
+  } else if (first.kind == Neighbour::kInterior) {
+    combine(Interior(first), Interior(second));
+  } else if constexpr (Width != 0) {
+    combineWithSecond(Cherry(first));
   }
+}
+
+template <int States, int Width>
+SIMD_INLINE void CombineAtRoot(const NodeUpdate& update, BlockRange blocks) {
+  CombineNeighbours<States, Width>(update, blocks,
+                                   TipSource<Width>(update.rootTip, update.tableWidth));
 }
 
 }  // namespace kestrel

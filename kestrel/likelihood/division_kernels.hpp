@@ -14,6 +14,7 @@ struct DivisionKernels {
   void (*CondLikeRoot)(const NodeUpdate& update, BlockRange blocks) = nullptr;
   KesFlt (*Likelihood)(const SiteTask& task) = nullptr;
   TiProbsKernel TiProbs = nullptr;
+  bool readsCherries = NO;  // the first two need no values of nodes above two tips
 };
 
 }  // namespace kestrel

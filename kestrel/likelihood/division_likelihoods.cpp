@@ -28,6 +28,10 @@ std::vector<const TreeNode*> NodesToCompute(const BinaryTree& tree, bool all) {
   return nodes;
 }
 
+std::uint64_t AllStates(int division) {
+  return ~std::uint64_t{0} >> (64 - modelSettings[division].numStates);
+}
+
 const BinaryTree& TreeOf(int division, int chain, int state) {
   return GetTree(*modelSettings[division].brlensParam, chain, state);
 }
@@ -42,6 +46,10 @@ DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& ke
       blocks_(BlocksFor(modelSettings[division].numCompChars)),
       isComplete_(chainStates.numLocalChains) {
   for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) AddTip(taxon);
+  for (const Tip& tip : tips_) {
+    const int codes = static_cast<int>(tip.states.sets.size());
+    while (tableWidth_ < codes) tableWidth_ += kBlockSites;
+  }
   const int chains = chainStates.numLocalChains;
   const BinaryTree& tree = TreeOf(division, 0, 0);
   nodes_ = {chains, tree.nIntNodes, [&](int /*slot*/, int /*node*/) {
@@ -63,7 +71,7 @@ DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& ke
 void DivisionLikelihoods::AddTip(int localTaxon) {
   Tip tip = {GetTipCodes(division_, localTaxon), {}};
   // Sites after the last one show all states: their likelihood is 1.
-  const std::uint64_t all = ~std::uint64_t{0} >> (64 - modelSettings[division_].numStates);
+  const std::uint64_t all = AllStates(division_);
   const auto missing = std::ranges::find(tip.states.sets, all) - tip.states.sets.begin();
   if (missing == static_cast<std::ptrdiff_t>(tip.states.sets.size()))
     tip.states.sets.push_back(all);
@@ -88,13 +96,14 @@ void DivisionLikelihoods::UpdateBranch(const TreeNode& node, int chain) {
 void DivisionLikelihoods::FillTable(Tip& tip, const CondLikeFlt* matrices) const {
   const int numStates = modelSettings[division_].numStates;
   const int rows = shape_.categories * shape_.states;
+  const std::uint64_t allStates = AllStates(division_);
   const int codes = static_cast<int>(tip.states.sets.size());
-  const int width = std::max(codes, kBlockSites);
+  const int width = tableWidth_;
   tip.table.assign(static_cast<std::size_t>(rows) * width, 0.0F);
   for (int code = 0; code < codes; ++code) {
     CondLikeFlt* const column = &tip.table[code];
     std::uint64_t states = tip.states.sets[code];
-    if (std::popcount(states) == numStates) {
+    if (states == allStates) {
       for (int row = 0; row < rows; ++row) column[row * width] = 1.0F;
       continue;
     }
@@ -109,20 +118,34 @@ void DivisionLikelihoods::FillTable(Tip& tip, const CondLikeFlt* matrices) const
   }
 }
 
-Neighbour DivisionLikelihoods::Look(const TreeNode& neighbour, const TreeNode& branch, int chain) {
+bool DivisionLikelihoods::IsCherry(const TreeNode& node) const {
+  return kernels_.readsCherries && IsTip(*node.left) && IsTip(*node.right);
+}
+
+const CondLikeFlt* DivisionLikelihoods::Matrices(const TreeNode& node, int chain) const {
+  return tiProbs_.Current(chain, node.index).data();
+}
+
+TipView DivisionLikelihoods::LookAtTip(const TreeNode& tip, const CondLikeFlt* matrices) {
+  Tip& data = tips_[tip.index];
+  FillTable(data, matrices);
+  return {data.states.codes.data(), data.table.data()};
+}
+
+Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain) {
   Neighbour view;
-  const CondLikeFlt* const matrices = tiProbs_.Current(chain, branch.index).data();
-  if (IsTip(neighbour)) {
-    Tip& tip = tips_[neighbour.index];
-    FillTable(tip, matrices);
-    view.codes = tip.states.codes.data();
-    view.table = tip.table.data();
-    view.tableWidth = std::max(static_cast<int>(tip.states.sets.size()), kBlockSites);
+  view.matrices = Matrices(child, chain);
+  if (IsTip(child)) {
+    view.tips[0] = LookAtTip(child, view.matrices);
+  } else if (IsCherry(child)) {
+    view.kind = Neighbour::kCherry;
+    view.tips = {LookAtTip(*child.left, Matrices(*child.left, chain)),
+                 LookAtTip(*child.right, Matrices(*child.right, chain))};
   } else {
-    const NodeBuffer& node = nodes_.Current(chain, neighbour.index - localTaxa.numLocalTaxa);
+    const NodeBuffer& node = nodes_.Current(chain, child.index - localTaxa.numLocalTaxa);
+    view.kind = Neighbour::kInterior;
     view.values = node.values.data();
     view.scalers = node.scalers.data();
-    view.matrices = matrices;
   }
   return view;
 }
@@ -133,9 +156,10 @@ NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, bool isAtRootTip, 
   NodeBuffer& buffer = nodes_.Current(chain, interior);
   NodeUpdate update;
   update.shape = shape_;
-  update.left = Look(*node.left, *node.left, chain);
-  update.right = Look(*node.right, *node.right, chain);
-  if (isAtRootTip) update.rootTip = Look(*node.anc, node, chain);
+  update.tableWidth = tableWidth_;
+  update.left = Look(*node.left, chain);
+  update.right = Look(*node.right, chain);
+  if (isAtRootTip) update.rootTip = LookAtTip(*node.anc, Matrices(node, chain));
   update.values = buffer.values.data();
   update.scalers = buffer.scalers.data();
   return update;
@@ -148,14 +172,18 @@ Status DivisionLikelihoods::Update(int chain) {
   updated_ = chain;
 
   const BinaryTree& tree = TreeOf(division_, chain, chainStates.state[chain]);
+  const std::vector<const TreeNode*> nodes = NodesToCompute(tree, all);
   std::vector<NodeUpdate> updates;
-  for (const TreeNode* node : NodesToCompute(tree, all)) {
+  updates.reserve(nodes.size());
+  for (const TreeNode* node : nodes) {
     const bool isAtRootTip = !tree.isRooted && node->anc == tree.root;
     for (const TreeNode* child : {node->left, node->right}) {
       if (all || child->updateTi) UpdateBranch(*child, chain);
     }
     if (isAtRootTip && (all || node->updateTi)) UpdateBranch(*node, chain);
-    updates.push_back(Prepare(*node, isAtRootTip, chain));
+    if (node == tree.root->left || !IsCherry(*node)) {
+      updates.push_back(Prepare(*node, isAtRootTip, chain));
+    }
   }
 
   // A few blocks go up the whole tree before the next ones, so that a node finds its children in
@@ -165,7 +193,8 @@ Status DivisionLikelihoods::Update(int chain) {
   for (std::size_t first = 0; first < blocks_; first += step) {
     const BlockRange blocks = {first, std::min(first + step, blocks_)};
     for (const NodeUpdate& update : updates) {
-      (update.rootTip.IsTip() ? kernels_.CondLikeRoot : kernels_.CondLikeDown)(update, blocks);
+      (update.rootTip.codes != nullptr ? kernels_.CondLikeRoot : kernels_.CondLikeDown)(update,
+                                                                                        blocks);
     }
   }
   return NO_ERROR;

@@ -37,11 +37,14 @@ class DivisionLikelihoods {
   };
 
   void AddTip(int localTaxon);
+  void FillTable(Tip& tip, const CondLikeFlt* matrices) const;
   Status UpdateEigenSystems(int chain, bool all);
   void UpdateBranch(const TreeNode& node, int chain);
-  void FillTable(Tip& tip, const CondLikeFlt* matrices) const;
-  // `branch` is the node at the lower end of the branch between the two.
-  Neighbour Look(const TreeNode& neighbour, const TreeNode& branch, int chain);
+
+  bool IsCherry(const TreeNode& node) const;
+  const CondLikeFlt* Matrices(const TreeNode& node, int chain) const;
+  TipView LookAtTip(const TreeNode& tip, const CondLikeFlt* matrices);
+  Neighbour Look(const TreeNode& child, int chain);
   NodeUpdate Prepare(const TreeNode& node, bool isAtRootTip, int chain);
 
   int division_;
@@ -49,7 +52,8 @@ class DivisionLikelihoods {
   Shape shape_;
   std::size_t blocks_;
   std::vector<Tip> tips_;
-  FlipPool<NodeBuffer> nodes_;                            // interior ones
+  int tableWidth_ = kBlockSites;  // of the tips' tables: as many codes as some tip has
+  FlipPool<NodeBuffer> nodes_;    // interior ones
   FlipPool<common::AlignedVector<CondLikeFlt>> tiProbs_;  // of the branch above each node
   FlipPool<std::vector<KesFlt>> cijk_;
   std::vector<bool> isComplete_;  // [chain] all of its buffers were computed

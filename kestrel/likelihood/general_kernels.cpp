@@ -5,19 +5,17 @@
 namespace kestrel {
 namespace {
 
-using Tip = TipSource<false>;
-
 SIMD_CLONES void CombineAminoAcids(const NodeUpdate& update, BlockRange blocks) {
-  CombineNeighbours<20, Tip>(update, blocks);
+  CombineNeighbours<20, 0>(update, blocks);
 }
 SIMD_CLONES void CombineAnyStates(const NodeUpdate& update, BlockRange blocks) {
-  CombineNeighbours<0, Tip>(update, blocks);
+  CombineNeighbours<0, 0>(update, blocks);
 }
 SIMD_CLONES void CombineAminoAcidsAtRoot(const NodeUpdate& update, BlockRange blocks) {
-  CombineNeighbours<20, Tip>(update, blocks, Tip(update.rootTip));
+  CombineAtRoot<20, 0>(update, blocks);
 }
 SIMD_CLONES void CombineAnyStatesAtRoot(const NodeUpdate& update, BlockRange blocks) {
-  CombineNeighbours<0, Tip>(update, blocks, Tip(update.rootTip));
+  CombineAtRoot<0, 0>(update, blocks);
 }
 
 }  // namespace

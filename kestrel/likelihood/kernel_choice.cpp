@@ -43,9 +43,11 @@ TiProbsKernel ChooseTiProbs(const ModelInfo& info) {
 
 DivisionKernels ChooseKernels(const ModelInfo& info) {
   const TiProbsKernel tiProbs = ChooseTiProbs(info);
-  if (IsFourByFour(info)) return {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, tiProbs};
+  if (IsFourByFour(info)) {
+    return {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, tiProbs, YES};
+  }
   if (info.dataType == RESTRICTION) {
-    return {CondLikeDown_Bin, CondLikeRoot_Bin, Likelihood_Res, tiProbs};
+    return {CondLikeDown_Bin, CondLikeRoot_Bin, Likelihood_Res, tiProbs, YES};
   }
   // Classes of omega take the place of rate categories.
   return {CondLikeDown_Gen, CondLikeRoot_Gen, Likelihood_Gen, tiProbs};

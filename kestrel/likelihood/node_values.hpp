@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 
@@ -24,29 +25,36 @@ struct Shape {
 
 // Sites whose values have all become small are multiplied by 2^32. The scaler of a site says how
 // often that was done at the node and everywhere below it.
-inline constexpr KesFlt kLnScaleStep = 22.18070977791825;  // 32 ln 2
+inline constexpr CondLikeFlt kScaleStep = 0x1p32F;
+inline constexpr KesFlt kLnScaleStep = 22.18070977791825;
+// The logarithm of what a site's values have to be multiplied by.
+constexpr KesFlt LnScale(KesFlt scaler) { return -kLnScaleStep * scaler; }
 
-// A neighbour of a node and the branch between them.
-struct Neighbour {
-  // An interior node has values, and for each category the matrix of the branch.
-  const CondLikeFlt* values = nullptr;
-  const CondLikeFlt* scalers = nullptr;
-  const CondLikeFlt* matrices = nullptr;
-  // A tip has a code for each site, and the table of the branch: for each category and state at the
-  // other end, the probability of each code.
+// A tip has a code for each site. The table of its branch gives for each category and state at the
+// other end the probability of each code.
+struct TipView {
   const std::int32_t* codes = nullptr;
   const CondLikeFlt* table = nullptr;
-  int tableWidth = 0;  // codes in the table, at least kBlockSites
+};
 
-  bool IsTip() const { return codes != nullptr; }
+// A neighbour of a node, and for each category the matrix of the branch between them.
+struct Neighbour {
+  // Above two tips (a cherry), values are computed faster than they are read.
+  enum Kind { kTip, kCherry, kInterior };
+  Kind kind = kTip;
+  std::array<TipView, 2> tips;            // the tip itself, or those of the cherry
+  const CondLikeFlt* matrices = nullptr;  // all but tips
+  const CondLikeFlt* values = nullptr;    // other interior nodes
+  const CondLikeFlt* scalers = nullptr;
 };
 
 // How a node's values follow from those of its neighbours.
 struct NodeUpdate {
   Shape shape;
+  int tableWidth = 0;  // codes in a tip's table
   Neighbour left;
   Neighbour right;
-  Neighbour rootTip;  // of the node next to the root of an unrooted tree
+  TipView rootTip;  // of the node next to the root of an unrooted tree
   CondLikeFlt* values = nullptr;
   CondLikeFlt* scalers = nullptr;
 };

@@ -1,33 +1,23 @@
 #include "kestrel/likelihood/nucleotide_kernels.hpp"
 
-#include <algorithm>
-
 #include "kestrel/likelihood/combine.hpp"
 
 namespace kestrel {
-namespace {
 
-// With many kinds of ambiguous sites a tip's table grows out of a register.
-bool HasLargeTable(const NodeUpdate& update) {
-  return std::max({update.left.tableWidth, update.right.tableWidth, update.rootTip.tableWidth}) >
-         kBlockSites;
-}
-
-}  // namespace
-
+// Tables hold eight codes, or sixteen where a tip shows many kinds of ambiguous sites.
 SIMD_CLONES void CondLikeDown_NUC4(const NodeUpdate& update, BlockRange blocks) {
-  if (HasLargeTable(update)) {
-    CombineNeighbours<4, TipSource<false>>(update, blocks);
+  if (update.tableWidth == 8) {
+    CombineNeighbours<4, 8>(update, blocks);
   } else {
-    CombineNeighbours<4, TipSource<true>>(update, blocks);
+    CombineNeighbours<4, 16>(update, blocks);
   }
 }
 
 SIMD_CLONES void CondLikeRoot_NUC4(const NodeUpdate& update, BlockRange blocks) {
-  if (HasLargeTable(update)) {
-    CombineNeighbours<4, TipSource<false>>(update, blocks, TipSource<false>(update.rootTip));
+  if (update.tableWidth == 8) {
+    CombineAtRoot<4, 8>(update, blocks);
   } else {
-    CombineNeighbours<4, TipSource<true>>(update, blocks, TipSource<true>(update.rootTip));
+    CombineAtRoot<4, 16>(update, blocks);
   }
 }
 

@@ -48,7 +48,7 @@ std::vector<KesFlt> ModelFrequencies(int division, int chain) {
 }
 
 SIMD_CLONES void SumBlocks(const BasalNode& node, const CondLikeFlt* weights, KesFlt* likes,
-                           KesFlt* lnScalers) {
+                           KesFlt* scalers) {
   const std::size_t count = node.shape.BlockSize() / kBlockSites;
   const CondLikeFlt* values = node.values;
   for (std::size_t site = 0; site < node.blocks * kBlockSites; site += kBlockSites) {
@@ -56,19 +56,17 @@ SIMD_CLONES void SumBlocks(const BasalNode& node, const CondLikeFlt* weights, Ke
     for (std::size_t i = 0; i < count; ++i, values += kBlockSites) {
       sums += SiteValues(weights[i]) * SiteValues::Load(values);
     }
-    for (int i = 0; i < kBlockSites; ++i) {
-      likes[site + i] = sums[i];
-      lnScalers[site + i] = -kLnScaleStep * node.scalers[site + i];
-    }
+    sums.StoreAs(likes + site);
+    SiteValues::Load(node.scalers + site).StoreAs(scalers + site);
   }
 }
 
-SIMD_CLONES KesFlt SumLogs(const KesFlt* likes, const KesFlt* lnScalers, const KesFlt* weights,
+SIMD_CLONES KesFlt SumLogs(const KesFlt* likes, const KesFlt* scalers, const KesFlt* weights,
                            std::size_t sites) {
   FourSites sums;
   for (std::size_t i = 0; i < sites; i += FourSites::kLanes) {
-    sums += (Log(FourSites::Load(likes + i)) + FourSites::Load(lnScalers + i)) *
-            FourSites::Load(weights + i);
+    const FourSites lnScales = FourSites(LnScale(1.0)) * FourSites::Load(scalers + i);
+    sums += (Log(FourSites::Load(likes + i)) + lnScales) * FourSites::Load(weights + i);
   }
   return Sum(sums);
 }
@@ -93,7 +91,7 @@ std::vector<CondLikeFlt> StateWeights(int division, int chain) {
 }
 
 void AddInvariableSites(const SiteTask& task) {
-  constexpr KesFlt kLowestLnScaler = -200.0;  // below it the variable part counts for nothing
+  constexpr KesFlt kLowestLnScale = -200.0;  // below it the variable part counts for nothing
   constexpr KesFlt kSmallest = 1e-70;
   SiteLikelihoods& sites = *task.likelihoods;
   const KesFlt share = InvariableShare(task.division, task.chain);
@@ -107,12 +105,12 @@ void AddInvariableSites(const SiteTask& task) {
     for (std::uint64_t states = site.states; states != 0; states &= states - 1) {
       like += share * freqs[std::countr_zero(states)];
     }
-    KesFlt& lnScaler = sites.lnScalers[site.pattern];
-    if (lnScaler >= kLowestLnScaler) {
-      sites.likes[site.pattern] += like * std::exp(-lnScaler);
+    const KesFlt lnScale = LnScale(sites.scalers[site.pattern]);
+    if (lnScale >= kLowestLnScale) {
+      sites.likes[site.pattern] += like * std::exp(-lnScale);
     } else if (like > kSmallest) {
       sites.likes[site.pattern] = like;
-      lnScaler = 0.0;
+      sites.scalers[site.pattern] = 0.0;
     }
   }
 }
@@ -144,9 +142,9 @@ SitePatterns GetSitePatterns(int division) {
 void SumSites(const SiteTask& task) {
   SiteLikelihoods& sites = *task.likelihoods;
   sites.likes.resize(task.node.blocks * kBlockSites);
-  sites.lnScalers.resize(task.node.blocks * kBlockSites);
+  sites.scalers.resize(task.node.blocks * kBlockSites);
   const std::vector<CondLikeFlt> weights = StateWeights(task.division, task.chain);
-  SumBlocks(task.node, weights.data(), sites.likes.data(), sites.lnScalers.data());
+  SumBlocks(task.node, weights.data(), sites.likes.data(), sites.scalers.data());
   AddInvariableSites(task);
 }
 
@@ -159,8 +157,7 @@ KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {
                  task.division + firstNumber, i + firstNumber, sites.likes[i]);
     return kNoLikelihood;
   }
-  return SumLogs(sites.likes.data(), sites.lnScalers.data(), task.weights.data(),
-                 sites.likes.size());
+  return SumLogs(sites.likes.data(), sites.scalers.data(), task.weights.data(), sites.likes.size());
 }
 
 }  // namespace kestrel

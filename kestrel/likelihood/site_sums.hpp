@@ -32,10 +32,10 @@ struct BasalNode {
   const CondLikeFlt* scalers = nullptr;
 };
 
-// Likelihoods of the site patterns at that node: ln L = ln(likes) + lnScalers.
+// Likelihoods of the site patterns at that node: ln L = ln(likes) + LnScale(scalers).
 struct SiteLikelihoods {
   common::AlignedVector<KesFlt> likes;
-  common::AlignedVector<KesFlt> lnScalers;
+  common::AlignedVector<KesFlt> scalers;
 };
 
 // One evaluation of a division in the current state of a chain.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "common/simd/exp.hpp"
 #include "common/simd/pack.hpp"
 #include "kestrel/likelihood/eigen_updates.hpp"
 #include "kestrel/likelihood/rate_matrices.hpp"
@@ -14,9 +15,11 @@
 namespace kestrel {
 namespace {
 
-using common::simd::Pack;
+using Four = common::simd::Pack<KesFlt, 4>;
 
 constexpr int kMostStates = 64;
+constexpr int kMostCategories = 20;
+constexpr std::array<KesFlt, 1> kEqualRates = {1.0};
 
 std::span<const KesFlt> SubValues(const Param& param, int chain) {
   return GetParamSubVals(param, chain, chainStates.state[chain]);
@@ -24,9 +27,8 @@ std::span<const KesFlt> SubValues(const Param& param, int chain) {
 
 // The rates of the gamma categories.
 std::span<const KesFlt> CategoryRates(int division, int chain) {
-  static constexpr KesFlt kEqual = 1.0;
   const Param* shape = modelSettings[division].shape;
-  return shape == nullptr ? std::span(&kEqual, 1) : SubValues(*shape, chain);
+  return shape == nullptr ? kEqualRates : SubValues(*shape, chain);
 }
 
 // The branch's length times the rate of the division's variable sites.
@@ -41,19 +43,20 @@ KesFlt VariableLength(const TreeNode& node, int division, int chain) {
 template <int Rows, int Blocks>
 SIMD_INLINE void MultiplyRows(int n, const KesFlt* rows, const KesFlt* inverse, int first,
                               CondLikeFlt* to) {
-  using Four = Pack<KesFlt, 4>;
   std::array<std::array<Four, Blocks>, Rows> sums{};
   for (int k = 0; k < n; ++k) {
+    SIMD_UNROLL
     for (int b = 0; b < Blocks; ++b) {
       const Four element = Four::Load(inverse + k * n + first + 4 * b);
+      SIMD_UNROLL
       for (int i = 0; i < Rows; ++i) sums[i][b] += Four(rows[i * n + k]) * element;
     }
   }
+  SIMD_UNROLL
   for (int i = 0; i < Rows; ++i) {
+    SIMD_UNROLL
     for (int b = 0; b < Blocks; ++b) {
-      const Four positive = Max(sums[i][b], Four(0.0));
-      CondLikeFlt* const place = to + i * n + first + 4 * b;
-      for (int j = 0; j < 4; ++j) place[j] = static_cast<CondLikeFlt>(positive[j]);
+      Max(sums[i][b], Four(0.0)).StoreAs(to + i * n + first + 4 * b);
     }
   }
 }
@@ -68,49 +71,90 @@ SIMD_INLINE void MultiplyWholeRows(int n, const KesFlt* rows, const KesFlt* inve
   if (j < n) MultiplyRows<Rows, 1>(n, rows, inverse, n - 4, to);
 }
 
-// vectors * diag(exponentials) * inverse, for four states and more. What rounding makes negative
-// becomes 0.
-SIMD_INLINE void MultiplySystem(int n, const KesFlt* vectors, const KesFlt* exponentials,
-                                const KesFlt* inverse, CondLikeFlt* to) {
-  // NOLINTNEXTLINE(cppcoreguidelines-pro-type-member-init): n * n are set and read
-  std::array<KesFlt, kMostStates * kMostStates> rows;
-  for (int i = 0; i < n; ++i) {
-    for (int k = 0; k < n; ++k) rows[i * n + k] = vectors[i * n + k] * exponentials[k];
+// P(v) of an eigen system of four states and more, as StoreCijk keeps it. What rounding makes
+// negative becomes 0.
+SIMD_INLINE void ExponentiateStates(int n, const KesFlt* system, KesFlt v, CondLikeFlt* to) {
+  // NOLINTBEGIN(cppcoreguidelines-pro-type-member-init): what is read is set before
+  std::array<KesFlt, kMostStates> exponentials;
+  std::array<KesFlt, kMostStates*(kMostStates + 1)> rows;  // vectors * diag(exponentials)
+  // NOLINTEND(cppcoreguidelines-pro-type-member-init)
+  for (int k = 0; k < n; k += 4) {
+    Exp(Four::Load(system + k) * Four(v)).Store(&exponentials[k]);
   }
+  const KesFlt* const vectors = system + n;
+  for (int i = 0; i < n; ++i) {
+    // What stands after the end of a row is overwritten by the next one.
+    for (int k = 0; k < n; k += 4) {
+      (Four::Load(vectors + i * n + k) * Four::Load(&exponentials[k])).Store(&rows[i * n + k]);
+    }
+  }
+  const KesFlt* const inverse = vectors + n * n;
   int i = 0;
   for (; i + 2 <= n; i += 2) MultiplyWholeRows<2>(n, &rows[i * n], inverse, to + i * n);
   if (i < n) MultiplyWholeRows<1>(n, &rows[i * n], inverse, to + i * n);
 }
 
-// The same for any number of states.
-void MultiplySmallSystem(int n, const KesFlt* vectors, const KesFlt* exponentials,
-                         const KesFlt* inverse, CondLikeFlt* to) {
+// The same for four states, in registers.
+SIMD_INLINE void ExponentiateNucleotides(const KesFlt* system, const Four& exponentials,
+                                         CondLikeFlt* to) {
+  const KesFlt* const vectors = system + 4;
+  const KesFlt* const inverse = vectors + 16;
+  SIMD_UNROLL
+  for (int i = 0; i < 4; ++i) {
+    const Four row = Four::Load(vectors + 4 * i) * exponentials;
+    Four sum = Four(row[0]) * Four::Load(inverse);
+    SIMD_UNROLL
+    for (int k = 1; k < 4; ++k) sum += Four(row[k]) * Four::Load(inverse + 4 * k);
+    Max(sum, Four(0.0)).StoreAs(to + 4 * i);
+  }
+}
+
+// One matrix for each rate.
+SIMD_CLONES void ExponentiateMany(int n, const KesFlt* system, std::span<const KesFlt> rates,
+                                  KesFlt v, CondLikeFlt* to) {
+  if (n == 4) {
+    std::array<Four, kMostCategories> exponentials;
+    for (std::size_t c = 0; c < rates.size(); ++c) {
+      exponentials[c] = Exp(Four::Load(system) * Four(v * rates[c]));
+    }
+    for (std::size_t c = 0; c < rates.size(); ++c, to += 16) {
+      ExponentiateNucleotides(system, exponentials[c], to);
+    }
+    return;
+  }
+  for (const KesFlt rate : rates) {
+    if (n == 20) {
+      ExponentiateStates(20, system, v * rate, to);
+    } else {
+      ExponentiateStates(n, system, v * rate, to);
+    }
+    to += n * n;
+  }
+}
+
+// The same for two or three states.
+void ExponentiateFew(int n, const KesFlt* system, KesFlt v, CondLikeFlt* to) {
+  const KesFlt* const vectors = system + n;
+  const KesFlt* const inverse = vectors + n * n;
   for (int i = 0; i < n; ++i) {
     for (int j = 0; j < n; ++j) {
       KesFlt sum = 0.0;
-      for (int k = 0; k < n; ++k) sum += vectors[i * n + k] * exponentials[k] * inverse[k * n + j];
+      for (int k = 0; k < n; ++k) {
+        sum += vectors[i * n + k] * std::exp(system[k] * v) * inverse[k * n + j];
+      }
       *to++ = static_cast<CondLikeFlt>(std::max(sum, 0.0));
     }
   }
 }
 
-SIMD_CLONES void MultiplySystemOf(int n, const KesFlt* vectors, const KesFlt* exponentials,
-                                  const KesFlt* inverse, CondLikeFlt* to) {
-  if (n == 4) {
-    MultiplySystem(4, vectors, exponentials, inverse, to);
-  } else if (n == 20) {
-    MultiplySystem(20, vectors, exponentials, inverse, to);
-  } else {
-    MultiplySystem(n, vectors, exponentials, inverse, to);
+// P(v * rate) for each rate, one after another.
+void ExponentiateSystem(int n, const KesFlt* system, std::span<const KesFlt> rates, KesFlt v,
+                        CondLikeFlt* to) {
+  if (n >= 4) return ExponentiateMany(n, system, rates, v, to);
+  for (const KesFlt rate : rates) {
+    ExponentiateFew(n, system, v * rate, to);
+    to += n * n;
   }
-}
-
-// P(v) of an eigen system of n states as StoreCijk keeps it.
-void ExponentiateSystem(int n, const KesFlt* system, KesFlt v, CondLikeFlt* to) {
-  std::array<KesFlt, kMostStates> exponentials;  // NOLINT(cppcoreguidelines-pro-type-member-init)
-  for (int k = 0; k < n; ++k) exponentials[k] = std::exp(system[k] * v);
-  const auto multiply = n < 4 ? MultiplySmallSystem : MultiplySystemOf;
-  multiply(n, system + n, exponentials.data(), system + n + n * n, to);
 }
 
 void SetBinary(KesFlt pi0, KesFlt pi1, KesFlt v, CondLikeFlt* to) {
@@ -147,7 +191,7 @@ std::vector<KesFlt> NeighbourSystem(int n) {
 void SetEqualOrdered(int n, KesFlt v, CondLikeFlt* to) {
   static const std::array<std::vector<KesFlt>, 4> systems = {
       NeighbourSystem(3), NeighbourSystem(4), NeighbourSystem(5), NeighbourSystem(6)};
-  ExponentiateSystem(n, systems[n - 3].data(), v, to);
+  ExponentiateSystem(n, systems[n - 3].data(), kEqualRates, v, to);
 }
 
 // Standard characters with equal frequencies: the matrices of each kind that some character needs.
@@ -234,11 +278,7 @@ void TiProbs_Gen(const TreeNode& node, int division, int chain, std::span<const 
                  std::span<CondLikeFlt> tiProbs) {
   const int n = modelSettings[division].numModelStates;
   const KesFlt length = VariableLength(node, division, chain);
-  CondLikeFlt* to = tiProbs.data();
-  for (const KesFlt rate : CategoryRates(division, chain)) {
-    ExponentiateSystem(n, cijk.data(), length * rate, to);
-    to += n * n;
-  }
+  ExponentiateSystem(n, cijk.data(), CategoryRates(division, chain), length, tiProbs.data());
 }
 
 void TiProbs_GenCov(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
@@ -246,7 +286,7 @@ void TiProbs_GenCov(const TreeNode& node, int division, int chain, std::span<con
   const int n = modelSettings[division].numModelStates;
   const KesFlt length = VariableLength(node, division, chain);
   for (int part = 0; part < modelSettings[division].numCijkParts; ++part) {
-    ExponentiateSystem(n, &cijk[part * CijkSize(n)], length, &tiProbs[part * n * n]);
+    ExponentiateSystem(n, &cijk[part * CijkSize(n)], kEqualRates, length, &tiProbs[part * n * n]);
   }
 }
 
@@ -284,10 +324,8 @@ void TiProbs_Std(const TreeNode& node, int division, int chain, std::span<const 
   const KesFlt* system = cijk.data();
   for (const MultistateFreqs& character : OwnMultistateFreqs(division)) {
     const int n = character.numStates;
-    for (const KesFlt rate : rates) {
-      ExponentiateSystem(n, system, length * rate, to);
-      to += n * n;
-    }
+    ExponentiateSystem(n, system, rates, length, to);
+    to += rates.size() * n * n;
     system += CijkSize(n);
   }
 }
