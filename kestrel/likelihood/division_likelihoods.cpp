@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "kestrel/likelihood/eigen_updates.hpp"
+#include "kestrel/likelihood/up_pass.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/params.hpp"
 #include "kestrel/records/taxa.hpp"
@@ -12,6 +13,10 @@ namespace kestrel {
 namespace {
 
 bool IsTip(const TreeNode& node) { return node.index < localTaxa.numLocalTaxa; }
+int InteriorIndex(const TreeNode& node) { return node.index - localTaxa.numLocalTaxa; }
+bool IsAtRootTip(const TreeNode& node, const BinaryTree& tree) {
+  return !tree.isRooted && node.anc == tree.root;
+}
 
 // The interior nodes to compute, children first. A node that is out of date has an ancestor that
 // is, so the search goes no further than the changes.
@@ -142,7 +147,7 @@ Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain) {
     view.tips = {LookAtTip(*child.left, Matrices(*child.left, chain)),
                  LookAtTip(*child.right, Matrices(*child.right, chain))};
   } else {
-    const NodeBuffer& node = nodes_.Current(chain, child.index - localTaxa.numLocalTaxa);
+    const NodeBuffer& node = nodes_.Current(chain, InteriorIndex(child));
     view.kind = Neighbour::kInterior;
     view.values = node.values.data();
     view.scalers = node.scalers.data();
@@ -150,16 +155,15 @@ Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain) {
   return view;
 }
 
-NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, bool isAtRootTip, int chain) {
-  const int interior = node.index - localTaxa.numLocalTaxa;
-  nodes_.Flip(chain, interior);
-  NodeBuffer& buffer = nodes_.Current(chain, interior);
+// The values go to the node's current buffer.
+NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, const BinaryTree& tree, int chain) {
+  NodeBuffer& buffer = nodes_.Current(chain, InteriorIndex(node));
   NodeUpdate update;
   update.shape = shape_;
   update.tableWidth = tableWidth_;
   update.left = Look(*node.left, chain);
   update.right = Look(*node.right, chain);
-  if (isAtRootTip) update.rootTip = LookAtTip(*node.anc, Matrices(node, chain));
+  if (IsAtRootTip(node, tree)) update.rootTip = LookAtTip(*node.anc, Matrices(node, chain));
   update.values = buffer.values.data();
   update.scalers = buffer.scalers.data();
   return update;
@@ -176,14 +180,13 @@ Status DivisionLikelihoods::Update(int chain) {
   std::vector<NodeUpdate> updates;
   updates.reserve(nodes.size());
   for (const TreeNode* node : nodes) {
-    const bool isAtRootTip = !tree.isRooted && node->anc == tree.root;
     for (const TreeNode* child : {node->left, node->right}) {
       if (all || child->updateTi) UpdateBranch(*child, chain);
     }
-    if (isAtRootTip && (all || node->updateTi)) UpdateBranch(*node, chain);
-    if (node == tree.root->left || !IsCherry(*node)) {
-      updates.push_back(Prepare(*node, isAtRootTip, chain));
-    }
+    if (IsAtRootTip(*node, tree) && (all || node->updateTi)) UpdateBranch(*node, chain);
+    if (node != tree.root->left && IsCherry(*node)) continue;
+    nodes_.Flip(chain, InteriorIndex(*node));
+    updates.push_back(Prepare(*node, tree, chain));
   }
 
   // A few blocks go up the whole tree before the next ones, so that a node finds its children in
@@ -215,10 +218,31 @@ void DivisionLikelihoods::Undo() {
   cijk_.Undo();
 }
 
-BasalNode DivisionLikelihoods::GetBasalNode(int chain) const {
-  const TreeNode* node = TreeOf(division_, chain, chainStates.state[chain]).root->left;
-  const NodeBuffer& buffer = nodes_.Current(chain, node->index - localTaxa.numLocalTaxa);
+NodeValues DivisionLikelihoods::BasalValues(int chain) const {
+  const TreeNode& node = *TreeOf(division_, chain, chainStates.state[chain]).root->left;
+  const NodeBuffer& buffer = nodes_.Current(chain, InteriorIndex(node));
   return {shape_, blocks_, buffer.values.data(), buffer.scalers.data()};
+}
+
+void DivisionLikelihoods::UpdateFinalValues(int chain) {
+  const BinaryTree& tree = TreeOf(division_, chain, chainStates.state[chain]);
+  for (auto place = tree.intDownPass.rbegin(); place != tree.intDownPass.rend(); ++place) {
+    const TreeNode& node = **place;
+    common::AlignedVector<CondLikeFlt>& values = nodes_.Spare(InteriorIndex(node)).values;
+    const NodeBuffer& below = nodes_.Current(chain, InteriorIndex(node));
+    if (&node == tree.root->left) {
+      values = below.values;
+      continue;
+    }
+    if (IsCherry(node)) kernels_.CondLikeDown(Prepare(node, tree, chain), {0, blocks_});
+    CondLikeUp({shape_, blocks_, below.values.data(), nullptr}, Matrices(node, chain),
+               nodes_.Spare(InteriorIndex(*node.anc)).values.data(), values.data());
+  }
+}
+
+NodeValues DivisionLikelihoods::FinalValues(const TreeNode& node, int chain) {
+  return {shape_, blocks_, nodes_.Spare(InteriorIndex(node)).values.data(),
+          BasalValues(chain).scalers};
 }
 
 }  // namespace kestrel

@@ -24,7 +24,13 @@ class DivisionLikelihoods {
   void Accept();
   void Undo();
 
-  BasalNode GetBasalNode(int chain) const;
+  // Of the interior node next to the root: all its neighbours are in them.
+  NodeValues BasalValues(int chain) const;
+
+  // Between tries: takes the whole tree into the values of every interior node. With them instead
+  // of the basal ones, the likelihood is the same at every node. They last until the next Update.
+  void UpdateFinalValues(int chain);
+  NodeValues FinalValues(const TreeNode& node, int chain);
 
  private:
   struct NodeBuffer {
@@ -45,7 +51,7 @@ class DivisionLikelihoods {
   const CondLikeFlt* Matrices(const TreeNode& node, int chain) const;
   TipView LookAtTip(const TreeNode& tip, const CondLikeFlt* matrices);
   Neighbour Look(const TreeNode& child, int chain);
-  NodeUpdate Prepare(const TreeNode& node, bool isAtRootTip, int chain);
+  NodeUpdate Prepare(const TreeNode& node, const BinaryTree& tree, int chain);
 
   int division_;
   DivisionKernels kernels_;

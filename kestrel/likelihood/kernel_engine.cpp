@@ -17,7 +17,7 @@ KesFlt KernelEngine::Evaluate(int chain) {
 }
 
 KesFlt KernelEngine::WithWeights(int chain, int weightRow) {
-  return kernels_.Likelihood({division_, chain, nodes_.GetBasalNode(chain), &patterns_,
+  return kernels_.Likelihood({division_, chain, nodes_.BasalValues(chain), &patterns_,
                               patterns_.Weights(weightRow), &sites_});
 }
 

@@ -59,6 +59,14 @@ struct NodeUpdate {
   CondLikeFlt* scalers = nullptr;
 };
 
+// A node's values, to be read.
+struct NodeValues {
+  Shape shape;
+  std::size_t blocks = 0;
+  const CondLikeFlt* values = nullptr;
+  const CondLikeFlt* scalers = nullptr;
+};
+
 struct BlockRange {
   std::size_t first = 0;
   std::size_t end = 0;

@@ -47,7 +47,7 @@ std::vector<KesFlt> ModelFrequencies(int division, int chain) {
   return freqs;
 }
 
-SIMD_CLONES void SumBlocks(const BasalNode& node, const CondLikeFlt* weights, KesFlt* likes,
+SIMD_CLONES void SumBlocks(const NodeValues& node, const CondLikeFlt* weights, KesFlt* likes,
                            KesFlt* scalers) {
   const std::size_t count = node.shape.BlockSize() / kBlockSites;
   const CondLikeFlt* values = node.values;
@@ -141,10 +141,10 @@ SitePatterns GetSitePatterns(int division) {
 
 void SumSites(const SiteTask& task) {
   SiteLikelihoods& sites = *task.likelihoods;
-  sites.likes.resize(task.node.blocks * kBlockSites);
-  sites.scalers.resize(task.node.blocks * kBlockSites);
+  sites.likes.resize(task.basal.blocks * kBlockSites);
+  sites.scalers.resize(task.basal.blocks * kBlockSites);
   const std::vector<CondLikeFlt> weights = StateWeights(task.division, task.chain);
-  SumBlocks(task.node, weights.data(), sites.likes.data(), sites.scalers.data());
+  SumBlocks(task.basal, weights.data(), sites.likes.data(), sites.scalers.data());
   AddInvariableSites(task);
 }
 

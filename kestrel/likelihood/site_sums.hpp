@@ -24,15 +24,8 @@ struct SitePatterns {
 };
 SitePatterns GetSitePatterns(int division);
 
-// The interior node next to the root, with all its neighbours in its values.
-struct BasalNode {
-  Shape shape;
-  std::size_t blocks = 0;
-  const CondLikeFlt* values = nullptr;
-  const CondLikeFlt* scalers = nullptr;
-};
-
-// Likelihoods of the site patterns at that node: ln L = ln(likes) + LnScale(scalers).
+// Likelihoods of the site patterns, from the interior node next to the root: ln L = ln(likes) +
+// LnScale(scalers).
 struct SiteLikelihoods {
   common::AlignedVector<KesFlt> likes;
   common::AlignedVector<KesFlt> scalers;
@@ -42,7 +35,7 @@ struct SiteLikelihoods {
 struct SiteTask {
   int division = 0;
   int chain = 0;
-  BasalNode node;
+  NodeValues basal;  // of the interior node next to the root
   const SitePatterns* patterns = nullptr;
   std::span<const KesFlt> weights;         // a row of theirs
   SiteLikelihoods* likelihoods = nullptr;  // to be filled

@@ -37,6 +37,12 @@ class TextbookPruning {
   TextbookPruning(const TextbookModel& model, int observableStates)
       : model_(model), observable_(observableStates) {}
 
+  // From now on the node has this state of the model.
+  void Force(int node, int state) {
+    forcedNode_ = node;
+    forcedState_ = state;
+  }
+
   KesFlt LnLikelihood(const BinaryTree& tree, const SitePattern& site) {
     long double like = 0.0;
     for (std::size_t category = 0; category < model_.rates.size(); ++category) {
@@ -65,6 +71,9 @@ class TextbookPruning {
       Multiply(partials, child->index, child->length,
                isTip ? Partials{} : Below(*child, site, category), site, category);
     }
+    for (int i = 0; i < static_cast<int>(partials.size()); ++i) {
+      if (node.index == forcedNode_ && i != forcedState_) partials[i] = 0.0;
+    }
     return partials;
   }
 
@@ -92,6 +101,8 @@ class TextbookPruning {
 
   TextbookModel model_;
   int observable_;
+  int forcedNode_ = -1;
+  int forcedState_ = -1;
   std::map<std::pair<std::size_t, KesFlt>, DoubleMatrix> known_;
 };
 
@@ -169,6 +180,7 @@ class LikelihoodTest : public ModelTest {
 
   static void UseSites(const std::vector<SitePattern>& sites) {
     ModelInfo& info = modelSettings[0];
+    compressedData = {};
     info.numCompChars = static_cast<int>(sites.size());
     info.firstCompChar = 1;
     info.firstCompCol = info.colsPerChar;
