@@ -31,7 +31,7 @@ std::string Form(const std::string& name, KesFlt number, int decimals = 2) {
 // A prior with these forms; any other one fixes the value.
 struct Simple {
   const std::string& prior;
-  KesFlt fixed;
+  KesFlt fixed = 0.0;
   const std::array<KesFlt, 2>* uniform = nullptr;
   const KesFlt* exponential = nullptr;
 };

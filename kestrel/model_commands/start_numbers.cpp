@@ -196,14 +196,13 @@ void StartNumbers::Write(int chain) const {
   for (const auto& [row, from, count, bounds] : blocks_) {
     if (number == numbers_.end()) return;
     if (row == kIntValues) {
-      const std::span<int> values = GetParamIntVals(*param_, chain, 0);
-      std::transform(number, number + count, values.begin() + from,
+      std::transform(number, number + count, GetParamIntVals(*param_, chain, 0).begin(),
                      [](KesFlt value) { return static_cast<int>(value); });
-    } else if (row == kStdStateFreqs) {
-      std::copy_n(number, count, GetParamStdStateFreqs(*param_, chain, 0).begin() + from);
     } else {
-      std::copy_n(number, count,
-                  chainStates.paramValues.Row(chain, 0).begin() + param_->valuesAt + from);
+      const std::span<KesFlt> target =
+          row == kStdStateFreqs ? GetParamStdStateFreqs(*param_, chain, 0)
+                                : chainStates.paramValues.Row(chain, 0).subspan(param_->valuesAt);
+      std::copy_n(number, count, target.begin() + from);
     }
     number += count;
   }

@@ -25,14 +25,14 @@ class StartNumbers {
  private:
   enum Row { kValues, kIntValues, kStdStateFreqs };
   struct Block {
-    Row row;
-    int from;  // place in the parameter's part of the row; its sub-values follow its values
-    int count;
-    Bounds bounds;
+    Row row = kValues;
+    int from = 0;  // place in the parameter's part of the row; its sub-values follow its values
+    int count = 0;
+    Bounds bounds = {};
   };
   struct Shares {  // numbers that add up to 1
-    int from;
-    int count;
+    int from = 0;
+    int count = 0;
   };
 
   void TakeStateFreqs();

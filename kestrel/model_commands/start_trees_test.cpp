@@ -126,6 +126,16 @@ TEST_F(StartTreesTest, TreesOfAFixedAge) {
   ExpectConsistency();
 }
 
+// Their heights don't follow from the lengths alone.
+TEST_F(StartTreesTest, TreesWithoutTipsInThePresent) {
+  Run("calibrate a=fixed(10) b=fixed(20) c=fixed(30) d=fixed(40) e=fixed(50); prset nodeagepr="
+      "calibrated brlenspr=clock:uniform clockratepr=exponential(10);");
+  const KesFlt age = Tree().root->left->age;
+  ReadTree("t = [&R] " + TextOf(Tree(), Lengths::kShown));
+  Run("startvals tau(1,2)=t v(1,2)=t clockrate=(0.1);");
+  EXPECT_NEAR(Tree(1).root->left->age, age, 1e-3);
+}
+
 // The effective lengths that a tree carries, in the order of its branches.
 struct ClockCase {
   std::string name, clock, param, values;

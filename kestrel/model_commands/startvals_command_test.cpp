@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "common/format.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/model_info.hpp"
@@ -161,19 +160,18 @@ TEST_F(StartvalsTest, RenewWhatFollowsFromTheValues) {
   EXPECT_THAT(SubValues(PARAM_STATEFREQ, 1), ElementsAreArray(GetAaRates(AAMODEL_WAG).pi));
 }
 
-// Ten of the numbers say it all, but a checkpoint has the others too.
+// The omegas of M10 follow from the shapes of two distributions, which end the list.
 TEST_F(StartvalsTest, SetsTheShapesOfOmegaDistributions) {
   ReadDna("lset nucmodel=codon omegavar=m10;");
-  std::string numbers;
-  const Param& omega = Find(PARAM_OMEGA);
-  for (const KesFlt value : Values(PARAM_OMEGA)) numbers += common::Format("%.15e,", value);
-  for (const KesFlt value : SubValues(PARAM_OMEGA)) numbers += common::Format("%.15e,", value);
-  numbers.pop_back();
-  std::ranges::fill(GetParamVals(omega, 3, 0), 0.0);
-  std::ranges::fill(GetParamSubVals(omega, 3, 0), 0.0);
-  Run("startvals omega(2,2)=(" + numbers + ");");
-  EXPECT_THAT(Values(PARAM_OMEGA, 3), Pointwise(DoubleNear(1e-12), Values(PARAM_OMEGA, 0)));
-  EXPECT_THAT(SubValues(PARAM_OMEGA, 3), Pointwise(DoubleNear(1e-12), SubValues(PARAM_OMEGA, 0)));
+  Run("startvals omega=(0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0.3,0.9,1,2,1,1,4,5);");
+  const std::vector<KesFlt> omegas = Values(PARAM_OMEGA);
+  const std::vector<KesFlt> rest = SubValues(PARAM_OMEGA);
+  EXPECT_THAT(std::vector(omegas.begin(), omegas.begin() + 4),  // of Beta(1,1)
+              Pointwise(DoubleNear(1e-6), std::vector{0.125, 0.375, 0.625, 0.875}));
+  EXPECT_NEAR(omegas[4] + omegas[5] + omegas[6] + omegas[7], 4 * (1.0 + 4.0 / 5.0), 1e-6);
+  EXPECT_THAT(rest, Pointwise(DoubleNear(1e-12),
+                              std::vector{0.0625, 0.0625, 0.0625, 0.0625, 0.1875, 0.1875, 0.1875,
+                                          0.1875, 0.25, 0.75, 1.0, 2.0, 1.0, 1.0, 4.0, 5.0}));
   Refuse("omega=(1,1,1,1,1,1,1,1)",
          "Expected 24 values but only found 8 values for parameter 'Omega'");
 }
