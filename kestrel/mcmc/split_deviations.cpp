@@ -72,11 +72,13 @@ void SplitDeviations::Print(const char* which) const {
   std::string text =
       Format("%s   Pairwise %s standard deviation of split frequencies%s (upper diagonal)\n",
              settings.spacer, chainParams.diagnStat == MAXSTDDEV ? "maximum" : "average", which);
-  text += Format("%s      and number of qualifying splits for each comparison (lower diagonal):\n\n",
-                 settings.spacer);
+  text +=
+      Format("%s      and number of qualifying splits for each comparison (lower diagonal):\n\n",
+             settings.spacer);
   text += Format("%s          ", settings.spacer);
   for (int run = 0; run < numRuns; ++run) text += cell(std::to_string(run + 1));
-  text += Format("\n%s        --", settings.spacer) + std::string(numRuns * (width + 1), '-') + "\n";
+  text +=
+      Format("\n%s        --", settings.spacer) + std::string(numRuns * (width + 1), '-') + "\n";
   for (int a = 0; a < numRuns; ++a) {
     text += Format("%s   %4d | ", settings.spacer, a + 1);
     for (int b = 0; b < numRuns; ++b) {

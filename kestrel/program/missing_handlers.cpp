@@ -586,8 +586,6 @@ std::unique_ptr<SteppingStones> PlanSteps(ActiveRun& /*run*/, DiagnosticStep& /*
 
 // mcmc/topology_diagnostics.hpp
 
-std::unique_ptr<SampledSplits> MakeSampledSplits() { return std::make_unique<NoSplits>(); }
-
 // summary/comparetree_command.hpp
 
 Status DoCompareTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
