@@ -84,6 +84,7 @@ TEST_F(TreeLinesTest, OtherProgramsReadTheFile) {
   ASSERT_EQ(trees->GetNumTrees(), 2);
   EXPECT_TRUE(trees->GetFullTreeDescription(1).IsRooted());
   EXPECT_EQ(trees->GetFullTreeDescription(1).GetName(), "gen.40");
+  reader.DeleteBlocksFromFactories();
 
   ASSERT_EQ(Execute(text), NO_ERROR) << printed;
   EXPECT_EQ(numUserTrees(), 2);
