@@ -13,8 +13,6 @@ namespace {
 // By division. NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
 std::vector<ParsSets> parsSets;
 
-constexpr int kFitchRow = 1;  // of the site weights
-
 ParsSets MakeParsSets(int division) {
   ParsSets sets;
   sets.characters = FitchCharacters(division);
@@ -42,7 +40,7 @@ ParsSets& GetParsSets(int division) { return parsSets[division]; }
 KesFlt GetFitchPartials(int division, int i, int j, int k) {
   auto& [characters, nodes] = parsSets[division];
   characters.Join(nodes[i], nodes[j], nodes[k]);
-  return characters.Changes(nodes[i], nodes[j], characters.Weights(kFitchRow));
+  return characters.Changes(nodes[i], nodes[j], characters.Weights(kParsWeightRow));
 }
 
 KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node) {

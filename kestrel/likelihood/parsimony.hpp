@@ -25,7 +25,8 @@ void FreeParsSets();
 ParsSets& GetParsSets(int division);
 
 // The passes treat all divisions that the tree serves. The weighted changes that they return take
-// the site weights of the first heated position, functions with a chain those of its own position.
+// the site weights of the first heated position in the run.
+inline constexpr int kParsWeightRow = 1;
 KesFlt GetFitchPartials(int division, int i, int j, int k);      // sets of i and j give that of k
 KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node);  // down pass up to the node
 // Final pass from the node upwards to its tips, after the down pass. Its ancestor's sets are final.

@@ -8,8 +8,12 @@
 
 namespace kestrel {
 
-Status BuildParsTrees(Seed& seed);  // start trees of all chains
-void BuildStepwiseTree(BinaryTree& tree, int chain, Seed& seed);
+// Start trees of all chains, the same on all processes. The seed serves their branch lengths. ERROR
+// after a message. Needs the parsimony sets of all divisions.
+Status BuildParsTrees(Seed& seed);
+
+// Adds the taxa in random order, each where it needs the fewest changes.
+void BuildStepwiseTree(BinaryTree& tree, Seed& seed);
 
 // All rooted topologies of a small subtree, weighted by their length.
 struct ExhaustiveSearchInfo {

@@ -438,12 +438,6 @@ std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& /*divi
 
 // likelihood/parsimony_start_trees.hpp
 
-Status BuildParsTrees(Seed& /*seed*/) { return Missing("BuildParsTrees"); }
-
-void BuildStepwiseTree(BinaryTree& /*tree*/, int /*chain*/, Seed& /*seed*/) {
-  Stop("BuildStepwiseTree");
-}
-
 void BuildExhaustiveSearchTree(BinaryTree& /*tree*/, int /*chain*/, int /*depth*/,
                                ExhaustiveSearchInfo& /*info*/) {
   Stop("BuildExhaustiveSearchTree");
