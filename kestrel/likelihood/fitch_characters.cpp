@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <type_traits>
 
 #include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/likelihood/tip_states.hpp"
@@ -20,6 +21,12 @@ KesFlt SumOfBits(Word bits, const KesFlt* weights) {
   KesFlt sum = 0.0;
   for (; bits != 0; bits &= bits - 1) sum += weights[std::countr_zero(bits)];
   return sum;
+}
+
+// Lets the compiler write out the loops over four states.
+template <class Function>
+auto ForStates(std::size_t states, Function function) {
+  return states == 4 ? function(std::integral_constant<std::size_t, 4>()) : function(states);
 }
 
 }  // namespace
@@ -62,29 +69,33 @@ FitchCharacters::FitchCharacters(int division) {
 }
 
 void FitchCharacters::Join(const StateSets& left, const StateSets& right, StateSets& node) const {
-  for (std::size_t first = 0; first < node.size(); first += states_) {
-    Word agree = 0;
-    for (std::size_t i = first; i < first + states_; ++i) agree |= left[i] & right[i];
-    for (std::size_t i = first; i < first + states_; ++i) {
-      node[i] = (left[i] & right[i]) | (~agree & (left[i] | right[i]));
+  ForStates(states_, [&](auto states) {
+    for (std::size_t first = 0; first < node.size(); first += states) {
+      Word agree = 0;
+      for (std::size_t i = first; i < first + states; ++i) agree |= left[i] & right[i];
+      for (std::size_t i = first; i < first + states; ++i) {
+        node[i] = (left[i] & right[i]) | (~agree & (left[i] | right[i]));
+      }
     }
-  }
+  });
 }
 
 void FitchCharacters::Finish(const StateSets& above, const StateSets& left, const StateSets& right,
                              StateSets& node) const {
-  for (std::size_t first = 0; first < node.size(); first += states_) {
-    Word childrenAgree = 0;
-    Word onlyAbove = 0;  // some state above isn't among the node's own
-    for (std::size_t i = first; i < first + states_; ++i) {
-      childrenAgree |= left[i] & right[i];
-      onlyAbove |= above[i] & ~node[i];
+  ForStates(states_, [&](auto states) {
+    for (std::size_t first = 0; first < node.size(); first += states) {
+      Word childrenAgree = 0;
+      Word onlyAbove = 0;  // some state above isn't among the node's own
+      for (std::size_t i = first; i < first + states; ++i) {
+        childrenAgree |= left[i] & right[i];
+        onlyAbove |= above[i] & ~node[i];
+      }
+      for (std::size_t i = first; i < first + states; ++i) {
+        const Word more = above[i] & (~childrenAgree | left[i] | right[i]);
+        node[i] = (~onlyAbove & above[i]) | (onlyAbove & (node[i] | more));
+      }
     }
-    for (std::size_t i = first; i < first + states_; ++i) {
-      const Word more = above[i] & (~childrenAgree | left[i] | right[i]);
-      node[i] = (~onlyAbove & above[i]) | (onlyAbove & (node[i] | more));
-    }
-  }
+  });
 }
 
 KesFlt FitchCharacters::Changes(const StateSets& a, const StateSets& b,
@@ -95,15 +106,17 @@ KesFlt FitchCharacters::Changes(const StateSets& a, const StateSets& b,
 KesFlt FitchCharacters::ChangesToJoin(const StateSets& subtree, const StateSets& upper,
                                       const StateSets& lower,
                                       std::span<const KesFlt> weights) const {
-  KesFlt sum = 0.0;
-  for (std::size_t block = 0; block < blocks_; ++block) {
-    Word agree = 0;
-    for (std::size_t i = block * states_; i < (block + 1) * states_; ++i) {
-      agree |= subtree[i] & (upper[i] | lower[i]);
+  return ForStates(states_, [&](auto states) {
+    KesFlt sum = 0.0;
+    for (std::size_t block = 0; block < blocks_; ++block) {
+      Word agree = 0;
+      for (std::size_t i = block * states; i < (block + 1) * states; ++i) {
+        agree |= subtree[i] & (upper[i] | lower[i]);
+      }
+      sum += SumOfBits(~agree, &weights[block * kWordBits]);
     }
-    sum += SumOfBits(~agree, &weights[block * kWordBits]);
-  }
-  return sum;
+    return sum;
+  });
 }
 
 }  // namespace kestrel

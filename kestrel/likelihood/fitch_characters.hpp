@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -25,7 +26,9 @@ class FitchCharacters {
   const std::vector<int>& Patterns() const { return patterns_; }  // their site patterns
   // How many sites show each of them, for a position of a chain in its run. Like all weights they
   // are filled up with zeros to whole words.
-  const std::vector<KesFlt>& Weights(int row) const { return weights_[row % weights_.size()]; }
+  const std::vector<KesFlt>& Weights(int row) const {
+    return weights_[std::min(row, NumWeightRows() - 1)];
+  }
   int NumWeightRows() const { return static_cast<int>(weights_.size()); }  // 1 if all are the same
 
   // The down pass: `node` gets the states that need the fewest changes below it.

@@ -22,6 +22,17 @@ ParsSets MakeParsSets(int division) {
   return sets;
 }
 
+// On the branch above the node.
+KesFlt Changes(const BinaryTree& tree, const TreeNode& node, int weightRow) {
+  KesFlt changes = 0.0;
+  for (const int division : tree.divisions) {
+    const auto& [characters, nodes] = parsSets[division];
+    changes += characters.Changes(nodes[node.index], nodes[node.anc->index],
+                                  characters.Weights(weightRow));
+  }
+  return changes;
+}
+
 }  // namespace
 
 void InitParsSets() {
@@ -65,6 +76,32 @@ void GetParsFP(const BinaryTree& tree, const TreeNode* node) {
       auto& [characters, nodes] = parsSets[division];
       characters.Finish(nodes[p->anc->index], nodes[p->left->index], nodes[p->right->index],
                         nodes[p->index]);
+    }
+  }
+}
+
+KesFlt GetParsimonyLength(const BinaryTree& tree) {
+  const TreeNode* top = tree.root->left;
+  return GetParsDP(tree, top) + Changes(tree, *top, kParsWeightRow);
+}
+
+std::vector<KesFlt> GetParsimonyBrlens(const BinaryTree& tree, int weightRow) {
+  GetParsDP(tree, tree.root->left);
+  GetParsFP(tree, tree.root->left);
+  std::vector<KesFlt> brlens;
+  for (const TreeNode* node : tree.allDownPass) {
+    if (node != tree.root) brlens.push_back(Changes(tree, *node, weightRow));
+  }
+  return brlens;
+}
+
+void GetParsimonySubtreeRootstate(const BinaryTree& tree, const TreeNode* node) {
+  std::vector<const TreeNode*> path;
+  for (const TreeNode* p = node; p->anc != tree.root; p = p->anc) path.push_back(p);
+  std::ranges::reverse(path);
+  for (const TreeNode* p : path) {
+    for (const int division : tree.divisions) {
+      GetFitchPartials(division, Sibling(*p).index, p->anc->anc->index, p->anc->index);
     }
   }
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
@@ -31,5 +30,13 @@ KesFlt GetFitchPartials(int division, int i, int j, int k);      // sets of i an
 KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node);  // down pass up to the node
 // Final pass from the node upwards to its tips, after the down pass. Its ancestor's sets are final.
 void GetParsFP(const BinaryTree& tree, const TreeNode* node);
+
+// The same for trees whose root has a set: unrooted ones, and subtrees below a node with the states
+// of everything around them.
+KesFlt GetParsimonyLength(const BinaryTree& tree);
+// Changes on each branch, in the order of the down pass.
+std::vector<KesFlt> GetParsimonyBrlens(const BinaryTree& tree, int weightRow);
+// After a down pass: the node above this one gets the states of the tree outside this one's clade.
+void GetParsimonySubtreeRootstate(const BinaryTree& tree, const TreeNode* node);
 
 }  // namespace kestrel

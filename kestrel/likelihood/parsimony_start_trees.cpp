@@ -67,6 +67,15 @@ bool HasActiveConstraints(const BinaryTree& tree) {
   return std::ranges::count(tree.constraintFlags, int{YES}) > 0;
 }
 
+void CountTree(KesFlt length, ExhaustiveSearchInfo& info) {
+  info.curLength = length;
+  if (length < info.minLength) {
+    info.totalProb *= std::exp((info.minLength - length) * info.LnWeightOfChange());
+    info.minLength = length;
+  }
+  info.totalProb += std::exp((length - info.minLength) * info.LnWeightOfChange());
+}
+
 }  // namespace
 
 void BuildStepwiseTree(BinaryTree& tree, Seed& seed) {
@@ -117,6 +126,26 @@ Status BuildParsTrees(Seed& seed) {
     }
   }
   return NO_ERROR;
+}
+
+void BuildExhaustiveSearchTree(BinaryTree& tree, int depth, ExhaustiveSearchInfo& info) {
+  const int tips = static_cast<int>(info.interior.size()) + 1;
+  if (depth == tips) {
+    CountTree(GetParsimonyLength(tree), info);
+    return;
+  }
+  TreeNode& node = *info.interior[depth - 1];
+  for (int i = 0; i < 2 * depth - 1; ++i) {
+    TreeNode& place = i < depth ? *info.leaf[i] : *info.interior[i - depth];
+    TreeNode*& link = LinkTo(place);
+    link = &node;
+    node.anc = place.anc;
+    Join(node, place, *info.leaf[depth]);
+    BuildExhaustiveSearchTree(tree, depth + 1, info);
+    if (info.stopProb > 0.0 && info.stopProb <= info.totalProb) return;
+    link = &place;
+    place.anc = node.anc;
+  }
 }
 
 }  // namespace kestrel

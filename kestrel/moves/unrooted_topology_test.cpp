@@ -9,6 +9,7 @@
 #include "kestrel/moves/subtree_exchange.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
 #include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/records/model_info.hpp"
 
 // Proposals that rearrange unrooted trees beyond the nearest neighbours.
 namespace kestrel {
@@ -29,7 +30,7 @@ class UnrootedTopologyTest : public testing::TestWithParam<ProposalCase> {
 // With sites that disagree about the tree, for proposals that look at them.
 BenchModel TreeWithSites(const std::string& tree) {
   BenchModel model = UnrootedTree(tree);
-  model.sequences = {"AAC", "ACC", "CCA", "CA?", "CAC", "ARC",
+  model.sequences = {"AAC", "ACC", "CCA", "CAN", "CAC", "ARC",
                      "GGT", "CGT", "GTT", "GCA", "TCA", "TTG"};
   model.sequences.resize(std::ranges::count(tree, ',') + 1);
   return model;
@@ -79,6 +80,23 @@ TEST_P(UnrootedTopologyTest, KeepsConstrainedClades) {
   UseProposal(bench);
   bench.ExpectTopologies();
   bench.Run(150'000);
+}
+
+// It needs eight taxa, and is slow.
+TEST(ParsEraserTest, SamplesThePrior) {
+  BenchModel model = UnrootedTree("(((1,2),(3,4)),((5,6),7),8)");
+  model.sequences = {"CA", "CA", "AA", "AA", "AC", "AC", "AA", "AA"};
+  MoveBench bench(model);
+  modelSettings[0].numDivChars = 173;  // it then draws lengths much like the prior's
+  bench.Use(Move_ParsEraser1, PARAM_TOPOLOGY);
+  bench.ExpectBranchLengths();
+  bench.ExpectMean("cherries", NumCherries, 28.0 / 11.0);
+  const auto differs = [](const ChainState& state) {
+    const std::vector<TreeNode>& nodes = MoveBench::TreeOf(state).nodes;
+    return nodes[0].anc == nodes[1].anc ? 0.0 : 1.0;
+  };
+  bench.ExpectMean("trees without a clade that parsimony prefers", differs, 10.0 / 11.0);
+  bench.Run(12'000);
 }
 
 INSTANTIATE_TEST_SUITE_P(

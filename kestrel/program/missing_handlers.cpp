@@ -438,11 +438,6 @@ std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& /*divi
 
 // likelihood/parsimony_start_trees.hpp
 
-void BuildExhaustiveSearchTree(BinaryTree& /*tree*/, int /*chain*/, int /*depth*/,
-                               ExhaustiveSearchInfo& /*info*/) {
-  Stop("BuildExhaustiveSearchTree");
-}
-
 // likelihood/rate_matrices.hpp
 
 // likelihood/run_preparation.hpp
@@ -502,8 +497,6 @@ void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree")
 // moves/omega.hpp
 
 // moves/parsimony_guided.hpp
-
-void Move_ParsEraser1(Try& /*attempt*/) { Stop("Move_ParsEraser1"); }
 
 // moves/rate_groups.hpp
 

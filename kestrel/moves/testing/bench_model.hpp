@@ -40,7 +40,7 @@ struct BenchModel {
   std::vector<BenchParam> params{};
   std::vector<BenchClade> clades{};     // hard constraints on all trees
   std::vector<BenchClade> datedTips{};  // one tip each; the start tree must have their ages
-  // Nucleotides for proposals that look at the data: the sites of each taxon.
+  // Of each taxon, for proposals that look at the data: nucleotides, N for a missing one.
   std::vector<std::string> sequences{};
 };
 
