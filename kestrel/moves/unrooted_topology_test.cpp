@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/moves/branch_slider.hpp"
 #include "kestrel/moves/extending_spr.hpp"
 #include "kestrel/moves/nearest_neighbours.hpp"
 #include "kestrel/moves/parsimony_guided.hpp"
@@ -80,6 +81,18 @@ TEST_P(UnrootedTopologyTest, KeepsConstrainedClades) {
   UseProposal(bench);
   bench.ExpectTopologies();
   bench.Run(150'000);
+}
+
+TEST(BranchSliderTest, SamplesThePrior) {
+  const auto run = [](const BenchModel& model, KesFlt rateOfDistance) {
+    MoveBench bench(model);
+    bench.Use(Move_UnrootedSlider, PARAM_TOPOLOGY, {3.0, rateOfDistance});
+    bench.ExpectTopologies();
+    bench.ExpectBranchLengths();
+    bench.Run(300'000);
+  };
+  run(UnrootedTree("((1,2),(3,4),5)"), 5.0);
+  run(UnrootedTree("((1,2),3,4)", kBrlensUniform), 0.1);
 }
 
 // It needs eight taxa, and is slow.

@@ -454,8 +454,6 @@ std::unique_ptr<DivisionEngine> MakeStandardEngine(int /*division*/) {
 
 // moves/branch_slider.hpp
 
-void Move_UnrootedSlider(Try& /*attempt*/) { Stop("Move_UnrootedSlider"); }
-
 // moves/clock_nodes.hpp
 
 void Move_NodeSliderClock(Try& /*attempt*/) { Stop("Move_NodeSliderClock"); }

@@ -49,6 +49,12 @@ void TreePath::Extend(KesFlt probability, bool isFirstStepSure, Seed& seed) {
   }
 }
 
+void TreePath::Shorten(int numBranches) {
+  branches_.resize(numBranches);
+  stops_.resize(numBranches + 1);
+  stops_.back().other = stops_[numBranches - 1].node;
+}
+
 void TreePath::Slide() {
   if (NumBranches() == 2) return;
   std::rotate(stops_.begin() + 1, stops_.begin() + 2, stops_.end() - 1);

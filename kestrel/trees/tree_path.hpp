@@ -29,6 +29,8 @@ class TreePath {
   // Goes on at random as long as it can, each step with this probability.
   void Extend(KesFlt probability, bool isFirstStepSure, Seed& seed);
 
+  void Shorten(int numBranches);  // to the first ones, at least two
+
   // The second node slides along the path onto its last branch, and takes the branch ahead of it
   // along.
   void Slide();
