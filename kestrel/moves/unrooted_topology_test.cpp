@@ -9,8 +9,8 @@
 #include "kestrel/moves/parsimony_guided.hpp"
 #include "kestrel/moves/subtree_exchange.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
-#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 
 // Proposals that rearrange unrooted trees beyond the nearest neighbours.
 namespace kestrel {
