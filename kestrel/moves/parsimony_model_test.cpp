@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/likelihood/testing/textbook_parsimony.hpp"
 #include "kestrel/moves/nearest_neighbours.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
@@ -30,14 +29,12 @@ TEST_F(ParsimonyModelTest, MakesShortTreesMoreProbable) {
   };
   MoveBench bench;
   chainParams.runWithData = YES;
-  ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   bench.Use(Move_NNI, PARAM_TOPOLOGY);
   bench.ExpectShares(
       "topology",
       [&](const ChainState& state) { return topologies.NumberOf(MoveBench::TreeOf(state)); },
       topologies.Shares(probability));
   bench.Run();
-  FreeLikelihoods();
 }
 
 }  // namespace
