@@ -171,46 +171,6 @@ class NoSplits : public SampledSplits {
 
 // base/summary_statistics.hpp
 
-void SortKesFlt(std::span<KesFlt> /*values*/) { Stop("SortKesFlt"); }
-
-void SortInts(std::span<int> /*values*/, std::span<int> /*companion*/, bool /*descending*/) {
-  Stop("SortInts");
-}
-
-void MeanVariance(std::span<const KesFlt> /*values*/, KesFlt& /*mean*/, KesFlt& /*variance*/) {
-  Stop("MeanVariance");
-}
-
-void MeanVarianceLog(std::span<const KesFlt> /*logValues*/, KesFlt& /*logMean*/,
-                     KesFlt* /*logVariance*/) {
-  Stop("MeanVarianceLog");
-}
-
-Status HarmonicArithmeticMeanOnLogs(std::span<const KesFlt> /*logValues*/,
-                                    KesFlt& /*logArithmeticMean*/, KesFlt& /*logHarmonicMean*/) {
-  return Missing("HarmonicArithmeticMeanOnLogs");
-}
-
-std::vector<KesFlt> EstimatedSampleSize(const RunValues& /*runs*/) { Stop("EstimatedSampleSize"); }
-
-KesFlt PotentialScaleReduction(const RunValues& /*runs*/) { Stop("PotentialScaleReduction"); }
-
-void LowerUpperMedian(std::span<KesFlt> /*values*/, KesFlt& /*lower*/, KesFlt& /*upper*/,
-                      KesFlt& /*median*/) {
-  Stop("LowerUpperMedian");
-}
-
-void LowerUpperMedianHPD(std::span<KesFlt> /*values*/, KesFlt& /*lower*/, KesFlt& /*upper*/,
-                         KesFlt& /*median*/) {
-  Stop("LowerUpperMedianHPD");
-}
-
-SummaryStats GetSummary(const RunValues& /*runs*/, bool /*hpd*/) { Stop("GetSummary"); }
-
-SummaryStats GetIntSummary(const std::vector<std::span<const int>>& /*runs*/) {
-  Stop("GetIntSummary");
-}
-
 // numerics/discrete_gamma.hpp
 
 // numerics/eigensystem.hpp
@@ -530,16 +490,6 @@ void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
 
 // samples/parameter_files.hpp
 
-Status ReadParamSamples(const std::vector<std::string>& /*fileNames*/, Burnin /*burnin*/,
-                        ParameterSamples& /*samples*/) {
-  return Missing("ReadParamSamples");
-}
-
-Status FindHeader(std::string_view /*name*/, const std::vector<std::string>& /*headers*/,
-                  int& /*index*/) {
-  return Missing("FindHeader");
-}
-
 // samples/sample_columns.hpp
 
 // samples/split_table.hpp
@@ -547,12 +497,6 @@ Status FindHeader(std::string_view /*name*/, const std::vector<std::string>& /*h
 std::vector<int> SortPartCtr(const std::vector<SplitCount>& /*splits*/) { Stop("SortPartCtr"); }
 
 // samples/text_plots.hpp
-
-void PrintPlot(std::span<const KesFlt> /*x*/, std::span<const KesFlt> /*y*/) { Stop("PrintPlot"); }
-
-void PrintOverlayPlot(const RunValues& /*x*/, const RunValues& /*y*/) { Stop("PrintOverlayPlot"); }
-
-void PrintPlotHeader() { Stop("PrintPlotHeader"); }
 
 // samples/tree_lines.hpp
 
@@ -581,27 +525,9 @@ Status DoCompareTree() { return Missing("DoCompareTree"); }
 
 // summary/plot_command.hpp
 
-Status DoPlotParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoPlotParm");
-}
-
-Status DoPlot() { return Missing("DoPlot"); }
-
 // summary/sump_command.hpp
 
-Status DoSumpParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoSumpParm");
-}
-
-Status DoSump() { return Missing("DoSump"); }
-
 // summary/sumss_command.hpp
-
-Status DoSumSsParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoSumSsParm");
-}
-
-Status DoSumSs() { return Missing("DoSumSs"); }
 
 // summary/sumt_command.hpp
 

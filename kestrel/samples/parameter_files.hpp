@@ -17,6 +17,9 @@ struct ParameterSamples {
   int numRows = 0;
   std::vector<KesFlt> values;  // [column][run][row]
 
+  int headerLine = 0;  // in the last file, counted from 1
+  int burnin = 0;      // rows left out behind it
+
   std::span<const KesFlt> Column(int column, int run) const;
   RunValues Runs(int column) const;
 };

@@ -1,0 +1,125 @@
+#include "kestrel/summary/summary_options.hpp"
+
+#include <algorithm>
+#include <array>
+
+#include "common/parse_number.hpp"
+#include "kestrel/base/files.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/language/parser.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/samples/output_files.hpp"
+
+namespace kestrel {
+namespace {
+
+Status StoreRelburnin(const std::string& text) {
+  return StoreFlag(chainParams.relBurnin, text,
+                   {"Using relative burnin (a fraction of samples discarded).",
+                    "Using absolute burnin (a fixed number of samples discarded).",
+                    "Invalid argument for Relburnin"});
+}
+
+Status StoreBurninfrac(const std::string& text) {
+  const std::optional<KesFlt> number = RealNumber(text);
+  if (!number) return ERROR;
+  if (*number < 0.01) return Refuse("Burnin fraction too low (< 0.01)\n");
+  if (*number > 0.50) return Refuse("Burnin fraction too high (> 0.50)\n");
+  chainParams.burninFrac = *number;
+  PrintMessage("Setting burnin fraction to %.2f\n", *number);
+  return NO_ERROR;
+}
+
+Status StoreBurnin(const std::string& text) {
+  const std::optional<int> number = WholeNumber(text);
+  if (!number) return ERROR;
+  chainParams.burnin = *number;
+  PrintMessage("Setting burn-in to %d\n", *number);
+  return NO_ERROR;
+}
+
+constexpr auto kBurninOptions = std::to_array<SummaryOption>({
+    {"Relburnin", OptionValue::kWord, StoreRelburnin},
+    {"Burninfrac", OptionValue::kNumber, StoreBurninfrac},
+    {"Burnin", OptionValue::kNumber, StoreBurnin},
+});
+
+const SummaryOption* Find(std::span<const SummaryOption> options, std::string_view name) {
+  for (const SummaryOption& option : options) {
+    if (option.name == name) return &option;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+Status TakeSummaryOption(std::span<const SummaryOption> options, std::string_view parmName,
+                         const std::string& tkn) {
+  const SummaryOption* option = Find(options, parmName);
+  if (option == nullptr) option = Find(kBurninOptions, parmName);
+  if (option == nullptr) return ERROR;
+  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
+    parser.expecting = Expecting(TOKEN_EQUALS);
+  } else if (parser.expecting == Expecting(TOKEN_EQUALS)) {
+    parser.readWord = option->value == OptionValue::kWholeWord;
+    parser.expecting = Expecting(option->value == OptionValue::kNumber ? TOKEN_NUMBER : TOKEN_WORD);
+  } else {
+    if (option->store(tkn) != NO_ERROR) return ERROR;
+    parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
+  }
+  return NO_ERROR;
+}
+
+std::optional<int> WholeNumber(const std::string& text) {
+  const std::optional<int> number = common::ParseNumber<int>(text);
+  if (!number) PrintMessage("%s is not a whole number that can be used here\n", text.c_str());
+  return number;
+}
+
+std::optional<KesFlt> RealNumber(const std::string& text) {
+  const std::optional<KesFlt> number = common::ParseNumber<KesFlt>(text);
+  if (!number) PrintMessage("%s is not a number\n", text.c_str());
+  return number;
+}
+
+Status StoreFlag(bool& flag, const std::string& text, const FlagMessages& messages) {
+  std::string value;
+  if (IsArgValid(text, value) != NO_ERROR) return Refuse("%s\n", messages.invalid);
+  flag = value == "Yes";
+  PrintMessage("%s\n", flag ? messages.yes : messages.no);
+  return NO_ERROR;
+}
+
+Status StoreSumpFileName(const std::string& text) {
+  if (CheckNameLength(text) != NO_ERROR) return ERROR;
+  sumpParams.fileName = text;
+  sumpParams.outputName = text;
+  PrintMessage("Setting sump filename and output file name to %s\n", text.c_str());
+  return NO_ERROR;
+}
+
+Status StoreNumRuns(int& numRuns, const std::string& text, const char* command) {
+  const std::optional<int> number = WholeNumber(text);
+  if (!number) return ERROR;
+  if (*number < 1) return Refuse("Nruns must be at least 1\n");
+  numRuns = *number;
+  PrintMessage("Setting %s nruns to %d\n", command, *number);
+  return NO_ERROR;
+}
+
+Status StoreAllRuns(bool& allRuns, const std::string& text) {
+  return StoreFlag(allRuns, text,
+                   {"Setting sump to print information for each run",
+                    "Setting sump to print only summary information for all runs",
+                    "Invalid argument for allruns (valid arguments are 'yes' and 'no')"});
+}
+
+std::vector<std::string> ParameterFileNames(const std::string& baseName, int numRuns) {
+  std::vector<std::string> names;
+  for (int run = 0; run < numRuns; ++run) {
+    names.push_back(ParameterFileName(baseName, run, numRuns));
+  }
+  return names;
+}
+
+}  // namespace kestrel

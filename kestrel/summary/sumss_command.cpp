@@ -1,0 +1,100 @@
+#include "kestrel/summary/sumss_command.hpp"
+
+#include <array>
+
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/summary/run_samples.hpp"
+#include "kestrel/summary/stepping_stone_report.hpp"
+#include "kestrel/summary/summary_options.hpp"
+#include "kestrel/summary/sumss_menu.hpp"
+
+namespace kestrel {
+namespace {
+
+Status StoreAtLeastZero(int& field, const char* name, const std::string& text) {
+  const std::optional<int> number = WholeNumber(text);
+  if (!number) return ERROR;
+  std::string title = name;
+  title[0] = 'S';
+  if (*number < 0) return Refuse("%s must be at least 0\n", title.c_str());
+  field = *number;
+  PrintMessage("Setting sumss %s to %d\n", name, *number);
+  return NO_ERROR;
+}
+
+Status StoreDiscardfrac(const std::string& text) {
+  const std::optional<KesFlt> number = RealNumber(text);
+  if (!number) return ERROR;
+  if (*number < 0.0) return Refuse("Discard fraction too low (< 0.00)\n");
+  if (*number > 1.0) return Refuse("Discard fraction too high (> 1.00)\n");
+  sumssParams.discardFrac = *number;
+  PrintMessage("Setting discard fraction to %.2f\n", *number);
+  return NO_ERROR;
+}
+
+constexpr auto kOptions = std::to_array<SummaryOption>({
+    {"Filename", OptionValue::kWholeWord, StoreSumpFileName},
+    {"Nruns", OptionValue::kNumber,
+     [](const std::string& text) { return StoreNumRuns(sumssParams.numRuns, text, "sumss"); }},
+    {"Allruns", OptionValue::kWord,
+     [](const std::string& text) { return StoreAllRuns(sumssParams.allRuns, text); }},
+    {"Steptoplot", OptionValue::kNumber,
+     [](const std::string& text) {
+       return StoreAtLeastZero(sumssParams.stepToPlot, "steptoplot", text);
+     }},
+    {"Smoothing", OptionValue::kNumber,
+     [](const std::string& text) {
+       return StoreAtLeastZero(sumssParams.smoothing, "smoothing", text);
+     }},
+    {"Askmore", OptionValue::kWord,
+     [](const std::string& text) {
+       return StoreFlag(
+           sumssParams.askMore, text,
+           {"Setting sumss to be interactiva by asking for more plots of burn-in or individual "
+            "steps.",
+            "Setting sumss not to be interactive. It will not ask to print more plots.",
+            "Invalid argument for askmore (valid arguments are 'yes' and 'no')"});
+     }},
+    {"Discardfrac", OptionValue::kNumber, StoreDiscardfrac},
+});
+
+void PrintBurnin() {
+  if (chainParams.relBurnin) {
+    PrintMessage(
+        "Using relative burnin ('relburnin=yes'), discarding the first %.0f %% of samples within "
+        "each step.\n",
+        100.0 * chainParams.burninFrac);
+  } else {
+    PrintMessage(
+        "Using absolute burnin ('relburnin=no'), discarding the first %d samples within each "
+        "step.\n",
+        chainParams.burnin);
+  }
+}
+
+}  // namespace
+
+Status DoSumSsParm(std::string_view parmName, const std::string& tkn) {
+  return TakeSummaryOption(kOptions, parmName, tkn);
+}
+
+Status DoSumSs() {
+  if (!IsRoot()) return NO_ERROR;
+  PrintSummarizedFiles(sumssParams.numRuns);
+  PrintBurnin();
+  RunSamples runs;
+  if (ReadRunSamples(sumssParams.numRuns, Burnin::kNone, runs) != NO_ERROR) return ERROR;
+  Steps steps;
+  if (CutIntoSteps(runs.samples.numRows, steps) != NO_ERROR) return ERROR;
+
+  const SteppingStoneReport report(runs, steps);
+  report.PrintIntroduction();
+  report.PrintTable(chainParams.relBurnin);
+  if (report.PlotStep() != NO_ERROR) return ERROR;
+  report.PlotJoined();
+  return sumssParams.askMore ? AskForMore(runs, steps) : NO_ERROR;
+}
+
+}  // namespace kestrel
