@@ -87,12 +87,8 @@ KesFlt Positive(const ParamRow& row) { return row.values[2]; }
 KesFlt SmallestOfNext(const ParamRow& row) { return row.values[0] / row.values[1]; }
 
 // One class from each distribution.
-BenchParam M10(int priorOfBeta, int priorOfGamma) {
-  return {PARAM_OMEGA,
-          kOmegaM10 + 2 * (3 * priorOfBeta + priorOfGamma),
-          {0.5, 1.5},
-          {0.5, 0.5, 0.5, 0.5, 2.0, 3.0, 1.0, 1.0, 1.0, 1.0}};
-}
+const BenchParam kM10 = {
+    PARAM_OMEGA, kOmegaM10, {0.5, 1.5}, {0.5, 0.5, 0.5, 0.5, 2.0, 3.0, 1.0, 1.0, 1.0, 1.0}};
 void SetM10(ModelParams& settings) {
   settings.numM10BetaCats = 1;
   settings.m10betaUni = {0.0, 2.0};
@@ -236,12 +232,12 @@ INSTANTIATE_TEST_SUITE_P(
                   10.0 - 24.0 * std::log(1.5)},
         ValueCase{"OmegaFrequencies", Move_OmegaCat, 4.0, Ny98(1), SetNothing, FirstSubValue, 0.5,
                   0.3},
-        ValueCase{"M10Frequencies", Move_OmegaCat, 4.0, M10(0, 0), SetM10,
+        ValueCase{"M10Frequencies", Move_OmegaCat, 4.0, kM10, SetM10,
                   [](const ParamRow& row) { return row.subValues[2]; }, 0.4, 0.2, 50'000},
         // Shapes are 0.05 at least.
-        ValueCase{"M10Beta", Move_OmegaBeta_M, 4.0, M10(0, 0), SetM10,
+        ValueCase{"M10Beta", Move_OmegaBeta_M, 4.0, kM10, SetM10,
                   [](const ParamRow& row) { return row.subValues[6]; }, 1.025, 1.3675, 50'000},
-        ValueCase{"M10Gamma", Move_OmegaGamma_M, 4.0, M10(0, 0), SetM10,
+        ValueCase{"M10Gamma", Move_OmegaGamma_M, 4.0, kM10, SetM10,
                   [](const ParamRow& row) { return row.subValues[9]; }, 2.5, 7.0, 50'000}),
     [](const auto& test) { return test.param.name; });
 

@@ -11,6 +11,7 @@
 #include "common/format.hpp"
 #include "kestrel/likelihood/parsimony.hpp"
 #include "kestrel/likelihood/run_preparation.hpp"
+#include "kestrel/model/proposal_instances.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/testing/books.hpp"
 #include "kestrel/moves/testing/topologies.hpp"
@@ -291,6 +292,8 @@ void MoveBench::UseHelper(MoveFunction function, int paramType) {
   Add(helpers_.emplace_back(MoveType{.abbreviation = "helper", .moveFunction = function}),
       ParamOf(paramType));
 }
+
+void MoveBench::UseDefaults() { SetMoves(); }
 
 void MoveBench::Add(const MoveType& type, const Param& param) {
   auto move = std::make_unique<McmcMove>();

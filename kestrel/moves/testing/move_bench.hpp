@@ -45,6 +45,8 @@ class MoveBench {
   // The proposal takes part, with the default tuning of the table of proposals or with this one.
   // Several are tried equally often.
   void Use(MoveFunction function, int paramType, const std::vector<KesFlt>& tuning = {});
+  // Those of a run with default settings, with their probabilities.
+  static void UseDefaults();
   // A simple proposal of the test's own, for what the others leave alone.
   void UseHelper(MoveFunction function, int paramType);
 

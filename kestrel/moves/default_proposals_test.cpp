@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "kestrel/moves/testing/move_bench.hpp"
+#include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/run_settings.hpp"
+
+namespace kestrel {
+namespace {
+
+struct AnalysisCase {
+  std::string name;
+  std::string settings;
+  std::string format = "datatype=dna gap=- missing=?";
+  int tries = 10'000;
+};
+
+class DefaultProposalsTest : public KestrelTest,
+                             public testing::WithParamInterface<AnalysisCase> {};
+
+// After every try, the likelihood that the chain keeps is that of its state computed from nothing.
+TEST_P(DefaultProposalsTest, RecomputeAllThatTheyChange) {
+  ASSERT_EQ(Execute(DataBlock({"a ACGATGTTACATGCA", "b ACGATGTTCCATGCA", "c ACAATGTTACACGCA",
+                               "d GCAATGTTACACGCT", "e GCATTGTGGCACGCT", "f GCATTGTGGAACACT",
+                               "g GCATTGCGGAACACA"},
+                              GetParam().format) +
+                    "begin kestrel; " + GetParam().settings + " end;"),
+            NO_ERROR)
+      << printed;
+  MoveBench bench;
+  MoveBench::UseDefaults();
+  chainParams.runWithData = YES;
+  bench.Run(GetParam().tries);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Analyses, DefaultProposalsTest,
+    testing::Values(
+        AnalysisCase{"Nucleotides", "lset nst=6 rates=invgamma;"},
+        AnalysisCase{"RateGroups", "lset nst=mixed covarion=yes rates=gamma;"},
+        AnalysisCase{"TwoDivisions",
+                     "partition halves = 2: 1-7, 8-15; set partition=halves; "
+                     "lset applyto=(1) nst=2; unlink statefreq=(all); prset ratepr=variable;"},
+        AnalysisCase{"OwnBranchLengths",
+                     "partition halves = 2: 1-7, 8-15; set partition=halves; "
+                     "unlink brlens=(all);"},
+        // Each try decomposes large matrices.
+        AnalysisCase{
+            .name = "Codons", .settings = "lset nucmodel=codon omegavar=ny98;", .tries = 200},
+        AnalysisCase{"AminoAcids", "prset aamodelpr=mixed;", "datatype=protein gap=- missing=?",
+                     2000}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace kestrel
