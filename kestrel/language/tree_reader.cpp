@@ -42,6 +42,10 @@ Status TreeReader::Read(const std::string& text, PolyTree& tree) {
   while (true) {
     if (GetToken(token, tokenType, cursor) != NO_ERROR) return ERROR;
     const bool isEndDue = expected_ == Expecting(TOKEN_SEMICOLON);
+    if (tokenType == TOKEN_LEFTCOMMENT && *cursor != '&') {
+      SkipComment(cursor);
+      continue;
+    }
     if (isEndDue && (token.empty() || tokenType == TOKEN_SEMICOLON)) return NO_ERROR;
     if ((expected_ & Expecting(tokenType)) != 0) {
       if (Take(tokenType, token) != NO_ERROR) return ERROR;

@@ -494,8 +494,6 @@ void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
 
 // samples/split_table.hpp
 
-std::vector<int> SortPartCtr(const std::vector<SplitCount>& /*splits*/) { Stop("SortPartCtr"); }
-
 // samples/text_plots.hpp
 
 // samples/tree_lines.hpp

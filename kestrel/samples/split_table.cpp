@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
+#include <numeric>
 #include <string>
+#include <utility>
 
 #include "kestrel/base/printing.hpp"
 
@@ -18,6 +21,12 @@ std::uint64_t HashOf(std::span<const BitsLong> split) {
     hash ^= hash >> 32;  // the slot comes from the low bits
   }
   return hash;
+}
+
+// Words count as signed numbers.
+bool IsGreater(const BitSet& a, const BitSet& b) {
+  const auto toSigned = [](BitsLong word) { return static_cast<std::int32_t>(word); };
+  return std::ranges::lexicographical_compare(a, b, std::ranges::greater(), toSigned, toSigned);
 }
 
 }  // namespace
@@ -63,6 +72,68 @@ Status SplitTable::Remove(std::span<const BitsLong> split, int run) {
 void SplitTable::DropEmpty() {
   std::erase_if(splits_, [](const SplitCount& split) { return split.totCount == 0; });
   SpreadOver(slots_.size());
+}
+
+// The order is that in which one walks down a search tree that the splits entered in order of first
+// appearance, greater ones to the left. That tree follows from the sorted splits: the one that
+// appeared first among any neighbours is above the others.
+std::vector<int> PartCtrUppass(const std::vector<SplitCount>& splits) {
+  std::vector<int> sorted(splits.size());
+  std::iota(sorted.begin(), sorted.end(), 0);
+  std::ranges::sort(sorted, IsGreater, [&](int i) -> const BitSet& { return splits[i].partition; });
+
+  struct Links {
+    int left = -1;
+    int right = -1;
+  };
+  std::vector<Links> links(splits.size());
+  std::vector<int> path;  // from the top to the right
+  for (const int number : sorted) {
+    for (; !path.empty() && path.back() > number; path.pop_back()) {
+      links[number].left = path.back();
+    }
+    if (!path.empty()) links[path.back()].right = number;
+    path.push_back(number);
+  }
+
+  std::vector<int> order;
+  if (!path.empty()) path.resize(1);
+  while (!path.empty()) {
+    const int number = path.back();
+    path.pop_back();
+    order.push_back(number);
+    if (links[number].right >= 0) path.push_back(links[number].right);
+    if (links[number].left >= 0) path.push_back(links[number].left);
+  }
+  return order;
+}
+
+// A quicksort around the middle element.
+void SortPartCtr(std::span<int> numbers, const std::vector<SplitCount>& splits) {
+  std::vector<std::span<int>> ranges = {numbers};
+  while (!ranges.empty()) {
+    const std::span<int> range = ranges.back();
+    ranges.pop_back();
+    if (range.size() < 2) continue;
+    const auto count = [&](std::ptrdiff_t i) { return splits[range[i]].totCount; };
+    const std::ptrdiff_t last = std::ssize(range) - 1;
+    const int pivot = count(last / 2);
+    std::ptrdiff_t i = 0;
+    std::ptrdiff_t j = last;
+    while (i <= j) {
+      while (count(i) > pivot) ++i;
+      while (count(j) < pivot) --j;
+      if (i <= j) std::swap(range[i++], range[j--]);
+    }
+    ranges.push_back(range.first(j + 1));
+    ranges.push_back(range.subspan(i));
+  }
+}
+
+std::vector<int> SortPartCtr(const std::vector<SplitCount>& splits) {
+  std::vector<int> numbers = PartCtrUppass(splits);
+  SortPartCtr(numbers, splits);
+  return numbers;
 }
 
 void ShowParts(std::FILE* file, std::span<const BitsLong> partition, int numTaxa) {

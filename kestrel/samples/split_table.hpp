@@ -36,8 +36,12 @@ class SplitTable {
   std::vector<int> slots_;  // numbers by hash, -1 where free; at least half of them are
 };
 
-// Numbers of the splits by decreasing count. Equal counts keep an order that is neither that of
-// appearance nor of the taxa: it numbers the splits in every table, so it must never change.
+// Numbers of the splits in an order that is neither that of appearance nor of the taxa. Equal
+// counts end up in an order that depends on it, and that numbers the splits in every table: neither
+// this order nor the way of sorting may ever change.
+std::vector<int> PartCtrUppass(const std::vector<SplitCount>& splits);
+void SortPartCtr(std::span<int> numbers, const std::vector<SplitCount>& splits);
+// All splits by decreasing count.
 std::vector<int> SortPartCtr(const std::vector<SplitCount>& splits);
 
 // The set as '*' for members and '.' for the others: into the file, or on the screen where it is

@@ -1,5 +1,7 @@
 #include "kestrel/samples/split_table.hpp"
 
+#include <random>
+
 #include <gmock/gmock.h>
 
 namespace kestrel {
@@ -22,6 +24,71 @@ TEST(SplitTable, CountsByRun) {
   EXPECT_EQ(table.Remove(second, 0), ERROR);
   EXPECT_EQ(table.Remove(second, 1), NO_ERROR);
   EXPECT_EQ(table.Remove(second, 1), ERROR);
+}
+
+// The numbering as its rules put it: a search tree that the splits enter one by one, walked from
+// the top, and a recursive quicksort.
+class PlainOrder {
+ public:
+  explicit PlainOrder(const std::vector<SplitCount>& splits) : splits_(splits) {
+    for (int i = 0; i < std::ssize(splits); ++i) Insert(root_, i);
+    Walk(root_.get());
+    Sort(0, static_cast<int>(order.size()) - 1);
+  }
+  std::vector<int> order;
+
+ private:
+  struct Node {
+    int number;
+    std::unique_ptr<Node> left, right;
+  };
+
+  void Insert(std::unique_ptr<Node>& node, int number) {
+    if (node == nullptr) {
+      node = std::make_unique<Node>(Node{number, nullptr, nullptr});
+      return;
+    }
+    const BitSet& a = splits_[number].partition;
+    const BitSet& b = splits_[node->number].partition;
+    int word = 0;
+    while (a[word] == b[word]) ++word;
+    const bool isGreater = static_cast<int>(a[word]) > static_cast<int>(b[word]);
+    Insert(isGreater ? node->left : node->right, number);
+  }
+
+  void Walk(const Node* node) {
+    if (node == nullptr) return;
+    order.push_back(node->number);
+    Walk(node->left.get());
+    Walk(node->right.get());
+  }
+
+  int Count(int i) const { return splits_[order[i]].totCount; }
+
+  void Sort(int first, int last) {
+    const int pivot = Count((first + last) / 2);
+    int i = first;
+    int j = last;
+    do {
+      while (Count(i) > pivot && i < last) ++i;
+      while (Count(j) < pivot && j > first) --j;
+      if (i <= j) std::swap(order[i++], order[j--]);
+    } while (i <= j);
+    if (first < j) Sort(first, j);
+    if (i < last) Sort(i, last);
+  }
+
+  const std::vector<SplitCount>& splits_;
+  std::unique_ptr<Node> root_;
+};
+
+TEST(SplitTable, NumbersEquallyFrequentSplitsAsEver) {
+  std::mt19937 random(1);
+  SplitTable table(1);
+  std::uniform_int_distribution<BitsLong> draw(0, 15);  // up to the highest bits
+  for (int i = 0; i < 3000; ++i) table.Add(BitSet{draw(random) << 28, draw(random) << 28}, 0);
+  EXPECT_EQ(SortPartCtr(table.Splits()), PlainOrder(table.Splits()).order);
+  EXPECT_TRUE(SortPartCtr({}).empty());
 }
 
 TEST(SplitTable, FindsEverySplitAfterGrowingAndDropping) {
