@@ -529,12 +529,6 @@ Status DoCompareTree() { return Missing("DoCompareTree"); }
 
 // summary/sumt_command.hpp
 
-Status DoSumtParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoSumtParm");
-}
-
-Status DoSumt() { return Missing("DoSumt"); }
-
 // data/calibrate_command.hpp
 
 // data/character_partitions.hpp

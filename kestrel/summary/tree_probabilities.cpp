@@ -1,0 +1,103 @@
+#include "kestrel/summary/tree_probabilities.hpp"
+
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "common/format.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
+#include "kestrel/records/run_settings.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/newick_writer.hpp"
+#include "kestrel/trees/packed_trees.hpp"
+#include "kestrel/trees/tree_conversions.hpp"
+#include "kestrel/trees/tree_drawing.hpp"
+
+namespace kestrel {
+namespace {
+
+std::string TreesHeader(const std::vector<std::string>& names) {
+  std::string text =
+      "[This file contains the trees that were found during the MCMC\n"
+      "search, sorted by posterior probability. \"p\" indicates the\n"
+      "posterior probability of the tree whereas \"P\" indicates the\n"
+      "cumulative posterior probability.]\n\n"
+      "begin trees;\n   translate\n";
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    text += common::Format("   %2d ", static_cast<int>(i) + 1) + NexusName(names[i]) +
+            (i + 1 < names.size() ? ",\n" : ";\n");
+  }
+  return text;
+}
+
+Status Unpack(const BitSet& packed, BinaryTree& tree) {
+  const std::vector<int> order(packed.begin(), packed.end());
+  return tree.isRooted ? RetrieveRTopology(tree, order) : RetrieveUTopology(tree, order);
+}
+
+// How many topologies it takes to reach each of these probabilities.
+class CredibleSets {
+ public:
+  void Add(KesFlt cumulative) {
+    for (std::size_t i = 0; i < kLevels.size(); ++i) {
+      if (cumulative < kLevels[i]) ++sizes_[i];
+    }
+  }
+
+  void Print(int numTrees) const {
+    PrintMessage("Credible sets of trees (%d tree%s sampled):\n", numTrees,
+                 numTrees < 2 ? "" : "s");
+    for (std::size_t i = 0; i + 1 < kLevels.size(); ++i) {
+      if (sizes_[i] < 2) continue;
+      PrintMessage("   %.0f %% credible set contains %d trees\n", 100.0 * kLevels[i], sizes_[i]);
+    }
+    PrintMessage("   99 %% credible set contains %d tree%s\n\n", sizes_.back(),
+                 sizes_.back() < 2 ? "" : "s");
+  }
+
+ private:
+  static constexpr std::array kLevels = {0.5, 0.9, 0.95, 0.99};
+  std::array<int, kLevels.size()> sizes_ = {1, 1, 1, 1};
+};
+
+}  // namespace
+
+Status TreeProb(const TreeSummary& summary, std::FILE* fpTrees) {
+  if (!sumtParams.calcTreeprobs) return NO_ERROR;
+  PrintMessage("Calculating tree probabilities...\n\n");
+  const std::vector<SplitCount>& topologies = summary.topologies.Splits();
+  const SampledTrees& trees = summary.trees;
+  const std::vector<std::string_view> names(trees.taxaNames.begin(), trees.taxaNames.end());
+  const TreePtr tree = AllocateFixedTree(trees.numTaxa(), trees.isRooted);
+  KestrelPrintf(fpTrees, "%s", TreesHeader(trees.taxaNames).c_str());
+  CredibleSets sets;
+  int number = 0;
+  int numCounted = 0;
+  for (const int topology : SortPartCtr(topologies)) {
+    const int count = topologies[topology].totCount;
+    numCounted += count;
+    const KesFlt probability = KesFlt(count) / summary.numTreesSampled();
+    const KesFlt cumulative = KesFlt(numCounted) / summary.numTreesSampled();
+    sets.Add(cumulative);
+    ++number;
+    if (Unpack(topologies[topology].partition, *tree) != NO_ERROR) {
+      return Refuse("Could not unpack tree %d\n", number);
+    }
+    if (sumtParams.showSumtTrees) {
+      if (LabelTree(*tree, names) != NO_ERROR) return ERROR;
+      KestrelPrint("\n");
+      PrintMessage("Tree %d (p = %1.3lf, P = %1.3lf):\n\n", number, probability, cumulative);
+      ShowTree(*tree);
+    }
+    KestrelPrintf(fpTrees, "   tree tree_%d [p = %1.3lf, P = %1.3lf] = [&W %1.6lf] ", number,
+                  probability, cumulative, probability);
+    WriteTopologyToFile(fpTrees, tree->root->left, tree->isRooted);
+    KestrelPrintf(fpTrees, ";\n");
+  }
+  KestrelPrintf(fpTrees, "end;\n");
+  sets.Print(number);
+  return NO_ERROR;
+}
+
+}  // namespace kestrel
