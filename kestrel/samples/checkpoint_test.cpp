@@ -150,6 +150,13 @@ INSTANTIATE_TEST_SUITE_P(
         ModelCase{"Parsimony", "standard", "lset parsmodel=yes;"},
         ModelCase{"BirthDeath", "dna", "prset brlenspr=clock:birthdeath clockratepr=exp(1);"},
         ModelCase{"Coalescence", "dna", "prset brlenspr=clock:coalescence growthpr=normal(0,1);"},
+        ModelCase{"DatedTips", "dna",
+                  "calibrate ape=fixed(0.5) cat=uniform(0.1,0.9); prset brlenspr=clock:uniform "
+                  "nodeagepr=calibrated clockratepr=lognormal(0,1);"},
+        ModelCase{"DatedNode", "dna",
+                  "constraint pair=ape cat; calibrate pair=uniform(0.5,2); prset "
+                  "topologypr=constraints(pair) brlenspr=clock:uniform nodeagepr=calibrated "
+                  "clockvarpr=igr clockratepr=exp(10);"},
         ModelCase{"BranchRates", "dna", "prset brlenspr=clock:uniform clockvarpr=tk02;"},
         ModelCase{"BranchLengths", "dna", "prset brlenspr=clock:uniform clockvarpr=igr;"},
         ModelCase{"RateChanges", "dna", "prset brlenspr=clock:uniform clockvarpr=cpp;"}),
