@@ -209,4 +209,20 @@ Status SampleRow(const std::vector<SampleColumns>& columns, int generation, int 
   return NO_ERROR;
 }
 
+void PrintParamValues(const Param* param, int chain, const char* label) {
+  if (param == nullptr) {
+    PrintMessage("%s = NULL\n", label);
+  } else {
+    for (int i = 0; i < param->nValues; ++i) {
+      PrintMessage("hyper [%s] = (%f %f)\n", label, GetParamVals(*param, chain, 0)[i],
+                   GetParamVals(*param, chain, 1)[i]);
+    }
+    for (int i = 0; i < param->nSubValues; ++i) {
+      PrintMessage("%s = (%f %f)\n", label, GetParamSubVals(*param, chain, 0)[i],
+                   GetParamSubVals(*param, chain, 1)[i]);
+    }
+  }
+  KestrelPrint("\n\n");
+}
+
 }  // namespace kestrel

@@ -29,4 +29,7 @@ std::string SampleHeader(const std::vector<SampleColumns>& columns);
 Status SampleRow(const std::vector<SampleColumns>& columns, int generation, int chain, KesFlt lnL,
                  std::string& text);
 
+// Prints both copies of a parameter's values, for whoever looks for a fault.
+void PrintParamValues(const Param* param, int chain, const char* label);
+
 }  // namespace kestrel
