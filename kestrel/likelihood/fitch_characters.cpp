@@ -4,6 +4,7 @@
 #include <bit>
 #include <type_traits>
 
+#include "common/simd/pack.hpp"
 #include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/likelihood/tip_states.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -29,34 +30,82 @@ auto ForStates(std::size_t states, Function function) {
   return states == 4 ? function(std::integral_constant<std::size_t, 4>()) : function(states);
 }
 
+struct Joint {
+  std::size_t blocks;
+  std::size_t states;
+  const Word* subtree;
+  const Word* upper;
+  const Word* lower;
+};
+
+template <class States>
+SIMD_INLINE std::int64_t CountChanges(const Joint& joint, States states,
+                                      const BinaryWeights& weights) {
+  std::int64_t sum = 0;
+  for (std::size_t block = 0; block < joint.blocks; ++block) {
+    Word agree = 0;
+    for (std::size_t i = block * states; i < (block + 1) * states; ++i) {
+      agree |= joint.subtree[i] & (joint.upper[i] | joint.lower[i]);
+    }
+    for (std::size_t digit = 0; digit < weights.NumDigits(); ++digit) {
+      sum += std::int64_t{__builtin_popcountll(~agree & weights.Digits(block)[digit])} << digit;
+    }
+  }
+  return sum;
+}
+
+SIMD_CLONES std::int64_t CountChanges(const Joint& joint, const BinaryWeights& weights) {
+  return joint.states == 4 ? CountChanges(joint, std::integral_constant<std::size_t, 4>(), weights)
+                           : CountChanges(joint, joint.states, weights);
+}
+
 }  // namespace
+
+BinaryWeights::BinaryWeights(const std::vector<int>& weights) {
+  unsigned all = 0;
+  for (const int weight : weights) all |= weight;
+  digits_ = std::bit_width(all);
+  words_.resize(weights.size() / kWordBits * digits_);
+  for (std::size_t i = 0; i < weights.size(); ++i) {
+    for (std::size_t digit = 0; digit < digits_; ++digit) {
+      const Word bit = weights[i] >> digit & 1;
+      words_[i / kWordBits * digits_ + digit] |= bit << i % kWordBits;
+    }
+  }
+}
 
 FitchCharacters::FitchCharacters(int division) {
   const int numTaxa = localTaxa.numLocalTaxa;
-  std::vector<std::vector<Word>> found;  // by character, then taxon
+  std::vector<std::vector<Word>> sets;  // by character, then taxon
   for (int pattern = 0; pattern < modelSettings[division].numCompChars; ++pattern) {
-    std::vector<Word> sets(numTaxa);
+    std::vector<Word>& ofTaxa = sets.emplace_back();
     Word common = ~Word{0};
     for (int taxon = 0; taxon < numTaxa; ++taxon) {
-      sets[taxon] = TipStates(division, taxon, pattern);
-      common &= sets[taxon];
-      states_ = std::max<std::size_t>(states_, std::bit_width(sets[taxon]));
+      ofTaxa.push_back(TipStates(division, taxon, pattern));
+      common &= ofTaxa.back();
+      states_ = std::max<std::size_t>(states_, std::bit_width(ofTaxa.back()));
     }
-    if (common != 0) continue;
-    patterns_.push_back(pattern);
-    found.push_back(std::move(sets));
+    if (common == 0) {
+      patterns_.push_back(pattern);
+    } else {
+      sets.pop_back();
+    }
   }
-  blocks_ = (patterns_.size() + kWordBits - 1) / kWordBits;
+  blocks_ = (sets.size() + kWordBits - 1) / kWordBits;
   // Where there is no character, all agree.
   tips_.assign(numTaxa, StateSets(blocks_ * states_, ~Word{0}));
-  for (std::size_t i = 0; i < found.size(); ++i) {
-    for (int taxon = 0; taxon < numTaxa; ++taxon) {
+  for (int taxon = 0; taxon < numTaxa; ++taxon) {
+    for (std::size_t i = 0; i < sets.size(); ++i) {
       for (std::size_t state = 0; state < states_; ++state) {
-        if ((found[i][taxon] >> state & 1) != 0) continue;
-        tips_[taxon][i / kWordBits * states_ + state] &= ~(Word{1} << i % kWordBits);
+        const Word isExcluded = ~sets[i][taxon] >> state & 1;
+        tips_[taxon][i / kWordBits * states_ + state] &= ~(isExcluded << i % kWordBits);
       }
     }
   }
+  AddWeights(division);
+}
+
+void FitchCharacters::AddWeights(int division) {
   weights_.resize(IsReweighted() ? chainParams.numChains : 1);
   for (std::size_t row = 0; row < weights_.size(); ++row) {
     weights_[row].resize(blocks_ * kWordBits);
@@ -117,6 +166,12 @@ KesFlt FitchCharacters::ChangesToJoin(const StateSets& subtree, const StateSets&
     }
     return sum;
   });
+}
+
+std::int64_t FitchCharacters::ChangesToJoin(const StateSets& subtree, const StateSets& upper,
+                                            const StateSets& lower,
+                                            const BinaryWeights& weights) const {
+  return CountChanges({blocks_, states_, subtree.data(), upper.data(), lower.data()}, weights);
 }
 
 }  // namespace kestrel

@@ -13,6 +13,20 @@ namespace kestrel {
 // state, with a bit for each character.
 using StateSets = std::vector<std::uint64_t>;
 
+// A small whole number for each character, digit by digit in words of 64 characters: the sum over
+// many characters then takes little time.
+class BinaryWeights {
+ public:
+  explicit BinaryWeights(const std::vector<int>& weights);
+
+  std::size_t NumDigits() const { return digits_; }
+  const std::uint64_t* Digits(std::size_t block) const { return &words_[block * digits_]; }
+
+ private:
+  std::size_t digits_ = 0;
+  std::vector<std::uint64_t> words_;
+};
+
 // The characters of a division that can need changes on a tree. Those on which all tips agree, or
 // could agree, never do and are left out.
 class FitchCharacters {
@@ -43,8 +57,12 @@ class FitchCharacters {
   // The same for a subtree and the two ends of a branch that it could join.
   KesFlt ChangesToJoin(const StateSets& subtree, const StateSets& upper, const StateSets& lower,
                        std::span<const KesFlt> weights) const;
+  std::int64_t ChangesToJoin(const StateSets& subtree, const StateSets& upper,
+                             const StateSets& lower, const BinaryWeights& weights) const;
 
  private:
+  void AddWeights(int division);
+
   std::vector<int> patterns_;
   std::size_t blocks_ = 0;  // of 64 characters
   std::size_t states_ = 0;

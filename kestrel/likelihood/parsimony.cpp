@@ -22,13 +22,12 @@ ParsSets MakeParsSets(int division) {
   return sets;
 }
 
-// On the branch above the node.
-KesFlt Changes(const BinaryTree& tree, const TreeNode& node, int weightRow) {
+// Between the sets of two nodes.
+KesFlt Changes(const BinaryTree& tree, const TreeNode& a, const TreeNode& b, int weightRow) {
   KesFlt changes = 0.0;
   for (const int division : tree.divisions) {
     const auto& [characters, nodes] = parsSets[division];
-    changes += characters.Changes(nodes[node.index], nodes[node.anc->index],
-                                  characters.Weights(weightRow));
+    changes += characters.Changes(nodes[a.index], nodes[b.index], characters.Weights(weightRow));
   }
   return changes;
 }
@@ -48,21 +47,18 @@ void FreeParsSets() { parsSets.clear(); }
 
 ParsSets& GetParsSets(int division) { return parsSets[division]; }
 
-KesFlt GetFitchPartials(int division, int i, int j, int k) {
+void GetFitchPartials(int division, int i, int j, int k) {
   auto& [characters, nodes] = parsSets[division];
   characters.Join(nodes[i], nodes[j], nodes[k]);
-  return characters.Changes(nodes[i], nodes[j], characters.Weights(kParsWeightRow));
 }
 
-KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node) {
-  KesFlt length = 0.0;
+void GetParsDP(const BinaryTree& tree, const TreeNode* node) {
   for (const TreeNode* p = FirstBelow(node); p != nullptr; p = NextBelow(p, node)) {
     if (p->left == nullptr) continue;
     for (const int division : tree.divisions) {
-      length += GetFitchPartials(division, p->left->index, p->right->index, p->index);
+      GetFitchPartials(division, p->left->index, p->right->index, p->index);
     }
   }
-  return length;
 }
 
 void GetParsFP(const BinaryTree& tree, const TreeNode* node) {
@@ -82,7 +78,12 @@ void GetParsFP(const BinaryTree& tree, const TreeNode* node) {
 
 KesFlt GetParsimonyLength(const BinaryTree& tree) {
   const TreeNode* top = tree.root->left;
-  return GetParsDP(tree, top) + Changes(tree, *top, kParsWeightRow);
+  GetParsDP(tree, top);
+  KesFlt length = Changes(tree, *top, *tree.root, kParsWeightRow);
+  for (const TreeNode* p = FirstBelow(top); p != nullptr; p = NextBelow(p, top)) {
+    if (p->left != nullptr) length += Changes(tree, *p->left, *p->right, kParsWeightRow);
+  }
+  return length;
 }
 
 std::vector<KesFlt> GetParsimonyBrlens(const BinaryTree& tree, int weightRow) {
@@ -90,7 +91,7 @@ std::vector<KesFlt> GetParsimonyBrlens(const BinaryTree& tree, int weightRow) {
   GetParsFP(tree, tree.root->left);
   std::vector<KesFlt> brlens;
   for (const TreeNode* node : tree.allDownPass) {
-    if (node != tree.root) brlens.push_back(Changes(tree, *node, weightRow));
+    if (node != tree.root) brlens.push_back(Changes(tree, *node, *node->anc, weightRow));
   }
   return brlens;
 }

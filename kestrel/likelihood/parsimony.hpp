@@ -23,16 +23,17 @@ void InitParsSets();  // needs site weights and usedMoves
 void FreeParsSets();
 ParsSets& GetParsSets(int division);
 
-// The passes treat all divisions that the tree serves. The weighted changes that they return take
-// the site weights of the first heated position in the run.
-inline constexpr int kParsWeightRow = 1;
-KesFlt GetFitchPartials(int division, int i, int j, int k);      // sets of i and j give that of k
-KesFlt GetParsDP(const BinaryTree& tree, const TreeNode* node);  // down pass up to the node
+// The passes treat all divisions that the tree serves.
+void GetFitchPartials(int division, int i, int j, int k);      // sets of i and j give that of k
+void GetParsDP(const BinaryTree& tree, const TreeNode* node);  // down pass up to the node
 // Final pass from the node upwards to its tips, after the down pass. Its ancestor's sets are final.
 void GetParsFP(const BinaryTree& tree, const TreeNode* node);
 
-// The same for trees whose root has a set: unrooted ones, and subtrees below a node with the states
-// of everything around them.
+// Start trees and proposals weigh sites as the first heated position in the run does.
+inline constexpr int kParsWeightRow = 1;
+
+// Weighted changes on a tree whose root has a set: an unrooted one, or a subtree below a node with
+// the states of everything around.
 KesFlt GetParsimonyLength(const BinaryTree& tree);
 // Changes on each branch, in the order of the down pass.
 std::vector<KesFlt> GetParsimonyBrlens(const BinaryTree& tree, int weightRow);

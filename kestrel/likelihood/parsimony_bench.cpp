@@ -46,13 +46,14 @@ void ScorePlaces(benchmark::State& state) {
   Seed seed = 1;
   BuildRandomUTopology(*tree, seed);
   const auto& [characters, sets] = GetParsSets(0);
+  const BinaryWeights weights(std::vector<int>(characters.Weights(0).size(), 1));
   for (auto _ : state) {
     GetParsDP(*tree, tree->root->left);
     GetParsFP(*tree, tree->root->left);
     for (const TreeNode* node : tree->allDownPass) {
       if (node == tree->root) continue;
-      benchmark::DoNotOptimize(characters.ChangesToJoin(sets[0], sets[node->anc->index],
-                                                        sets[node->index], characters.Weights(0)));
+      benchmark::DoNotOptimize(
+          characters.ChangesToJoin(sets[0], sets[node->anc->index], sets[node->index], weights));
     }
   }
   state.SetItemsProcessed(state.iterations() * numTaxa * kSites);

@@ -22,16 +22,18 @@ KesFlt CostOfChange(int division, int chain) {
   return -std::log((1.0 - std::exp(states / (1.0 - states) * 0.05 * rate)) / states);
 }
 
-std::vector<KesFlt> Reweight(std::vector<KesFlt> weights, KesFlt probability, Seed& seed) {
-  for (KesFlt& weight : weights) {
-    const KesFlt sites = weight;
+BinaryWeights Reweight(const std::vector<KesFlt>& weights, KesFlt probability, Seed& seed) {
+  std::vector<int> changed;
+  for (const KesFlt weight : weights) {
+    const int sites = static_cast<int>(weight);
+    int& count = changed.emplace_back(sites);
     for (int site = 0; site < sites; ++site) {
       const KesFlt u = RandomNumber(seed);
-      if (u < probability) weight -= 1.0;
-      if (u > 1.0 - probability) weight += 1.0;
+      if (u < probability) --count;
+      if (u > 1.0 - probability) ++count;
     }
   }
-  return weights;
+  return BinaryWeights(changed);
 }
 
 void FindFinalSets(const BinaryTree& tree) {
@@ -78,8 +80,9 @@ KesFlt RegraftCosts::Of(const TreeNode& node) const {
   KesFlt cost = 0.0;
   for (const auto& [number, costOfChange, weights] : divisions_) {
     const auto& [characters, nodes] = GetParsSets(number);
-    cost += costOfChange * characters.ChangesToJoin(nodes[subtree_.index], nodes[upper.index],
-                                                    nodes[node.index], weights);
+    const std::int64_t changes = characters.ChangesToJoin(nodes[subtree_.index], nodes[upper.index],
+                                                          nodes[node.index], weights);
+    cost += costOfChange * static_cast<KesFlt>(changes);
   }
   return cost;
 }

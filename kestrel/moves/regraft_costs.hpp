@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "kestrel/likelihood/fitch_characters.hpp"
 #include "kestrel/moves/try.hpp"
 
 namespace kestrel {
@@ -27,7 +28,7 @@ class RegraftCosts {
   struct Division {
     int number;
     KesFlt costOfChange;
-    std::vector<KesFlt> weights;
+    BinaryWeights weights;
   };
 
   const TreeNode& subtree_;
