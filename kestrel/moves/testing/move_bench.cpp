@@ -39,12 +39,6 @@ constexpr KesFlt kSigmas = 6.0;
 constexpr KesFlt kPrecisionOfMeans = 0.12;
 constexpr KesFlt kPrecisionOfShares = 0.2;
 
-#ifdef __SANITIZE_ADDRESS__
-constexpr bool kOnlyBooks = true;  // memory errors show in the first tries
-#else
-constexpr bool kOnlyBooks = false;
-#endif
-
 struct Batches {
   std::array<KesFlt, kBatches> sums{};
 
@@ -350,11 +344,13 @@ void MoveBench::ExpectBranchLengths() {
 }
 
 void MoveBench::ExpectClockTrees() {
+  if (kOnlyBooks) return;
   Expect(IntegrateClockTrees([](const BinaryTree& /*tree*/) { return 0.0; }));
 }
 
 void MoveBench::ExpectPosterior(const std::vector<std::string>& sequences) {
   chainParams.runWithData = YES;
+  if (kOnlyBooks) return;
   const auto lnLikelihood = [&sequences](const BinaryTree& tree) {
     return LnJukesCantor(tree, sequences);
   };

@@ -32,6 +32,12 @@ struct TreeMoments;
 
 class MoveBench {
  public:
+#ifdef __SANITIZE_ADDRESS__
+  static constexpr bool kOnlyBooks = true;  // memory errors show in the first tries
+#else
+  static constexpr bool kOnlyBooks = false;
+#endif
+
   using Quantity = std::function<KesFlt(const ChainState&)>;
   using Classifier = std::function<int(const ChainState&)>;
 

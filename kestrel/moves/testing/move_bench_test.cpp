@@ -41,6 +41,7 @@ void DoubleOrHalve(TreeNode& node, Seed& seed) {
 }
 
 TEST(MoveBenchTest, FindsTheProposalWithAFalseRatio) {
+  if (MoveBench::kOnlyBooks) GTEST_SKIP();
   EXPECT_NONFATAL_FAILURE(RunWithFault([](Try& attempt) {
                             DoubleOrHalve(attempt.now.Edit(attempt.param).nodes[0], attempt.seed);
                           }),
