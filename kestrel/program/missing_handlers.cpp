@@ -559,35 +559,9 @@ Status DoCompareTree() { return Missing("DoCompareTree"); }
 
 // help/help_command.hpp
 
-Status DoHelpParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoHelpParm");
-}
-
-Status DoHelp() { return Missing("DoHelp"); }
-
-void PrintCommandListing() { Stop("PrintCommandListing"); }
-
-Status GetUserHelp(std::string_view /*name*/) { return Missing("GetUserHelp"); }
-
 // help/information_texts.hpp
 
-Status DoAbout() { return Missing("DoAbout"); }
-
-Status DoAcknowledgments() { return Missing("DoAcknowledgments"); }
-
-Status DoCitations() { return Missing("DoCitations"); }
-
-Status DoDisclaimer() { return Missing("DoDisclaimer"); }
-
-Status DoVersion() { return Missing("DoVersion"); }
-
 // help/manual_command.hpp
-
-Status DoManualParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoManualParm");
-}
-
-Status DoManual() { return Missing("DoManual"); }
 
 // program/log_command.hpp
 

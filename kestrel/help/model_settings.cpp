@@ -1,0 +1,246 @@
+#include <algorithm>
+#include <initializer_list>
+
+#include "common/format.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
+#include "kestrel/help/page_layout.hpp"
+#include "kestrel/help/settings_table.hpp"
+#include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/state_codes.hpp"
+#include "kestrel/records/user_trees.hpp"
+
+namespace kestrel {
+namespace {
+
+using common::Format;
+
+// One table for each division, or one with the defaults.
+void PrintDivisionTables(const char* defaultTitle, const char* title,
+                         void (*printTable)(const ModelParams&)) {
+  const int numDivisions = characters.numCurrentDivisions;
+  for (int i = 0; i < std::max(numDivisions, 1); ++i) {
+    const bool isDefault = numDivisions == 0;
+    PrintTextLine(isDefault ? defaultTitle : Format("%s %d:", title, i + 1));
+    PrintBlankLine();
+    printTable(isDefault ? defaultModel : modelParams[i]);
+    PrintBlankLine();
+  }
+}
+
+// A keyword with the numbers that belong to it.
+struct Form {
+  std::string_view keyword;
+  std::span<const KesFlt> numbers;
+};
+std::string Prior(const std::string& keyword, std::initializer_list<Form> forms, int decimals = 1) {
+  for (const Form& form : forms) {
+    if (form.keyword == keyword) return keyword + InParentheses(form.numbers, decimals);
+  }
+  return keyword;
+}
+std::span<const KesFlt> One(const KesFlt& number) { return {&number, 1}; }
+
+std::string TreeName(int index) {
+  const bool exists = index >= 0 && index < numUserTrees();
+  return '(' + (exists ? userTree[index]->name : "") + ')';
+}
+
+std::string AminoAcidRates(const ModelParams& m) {
+  const auto& rates = m.aaRevMatPr == "Dirichlet" ? m.aaRevMatDir : m.aaRevMatFix;
+  const bool allEqual = std::ranges::all_of(
+      rates, [&](KesFlt rate) { return AreDoublesEqual(rate, rates[0], 0.00001); });
+  if (!allEqual) return m.aaRevMatPr + " (use 'Showmodel' to see values set by user)";
+  return m.aaRevMatPr + Format("(%1.1lf,%1.1lf,...)", rates[0], rates[0]);
+}
+
+std::string StateFrequencies(const ModelParams& m) {
+  std::size_t shown = 0;
+  if ((m.dataType == DNA || m.dataType == RNA) && m.nucModel == "4by4") shown = 4;
+  if (m.dataType == RESTRICTION) shown = 2;
+  if (shown == 0) return m.stateFreqPr;
+  const auto& numbers = m.stateFreqPr == "Dirichlet" ? m.stateFreqsDir : m.stateFreqsFix;
+  return m.stateFreqPr + InParentheses(std::span(numbers).first(shown), 1);
+}
+
+std::string Topology(const ModelParams& m) {
+  if (m.topologyPr == "Fixed") return m.topologyPr + TreeName(m.topologyFix);
+  if (m.topologyPr != "Constraints") return m.topologyPr;
+  std::string numbers;
+  for (std::size_t i = 0; i < m.activeConstraints.size(); ++i) {
+    if (m.activeConstraints[i] != YES) continue;
+    numbers += Format(numbers.empty() ? "%d" : ",%d", static_cast<int>(i) + 1);
+  }
+  return m.topologyPr + '(' + numbers + ')';
+}
+
+std::string BranchLengths(const ModelParams& m) {
+  if (m.brlensPr == "Fixed") return m.brlensPr + TreeName(m.brlensFix);
+  if (m.brlensPr == "Clock") {
+    return m.brlensPr + ':' + m.clockPrior + (m.clockPrior == "Fixed" ? TreeName(m.brlensFix) : "");
+  }
+  if (m.brlensPr != "Unconstrained") return m.brlensPr;
+  if (m.unconstrainedPr == "Uniform") return m.brlensPr + ":Uni" + InParentheses(m.brlensUni, 1);
+  return m.brlensPr + ":Exp" + InParentheses(One(m.brlensExp), 1);
+}
+
+constexpr SettingsTable kLset(13, 38, 66);
+constexpr SettingsTable kPrset(17, 29, 66);
+constexpr SettingsTable kReport(16, 25, 66);
+
+void PrintLset(const ModelParams& m) {
+  kLset.PrintHeading();
+  kLset.Row("Nucmodel", "4by4/Doublet/Codon/Protein", m.nucModel);
+  kLset.Row("Nst", "1/2/6/Mixed", m.nst);
+  kLset.Row("Code", "Universal/Vertmt/Mycoplasma/", "Yeast/Ciliates/Metmt", m.geneticCode);
+  kLset.Row("Ploidy", "Haploid/Diploid/Zlinked", m.ploidy);
+  kLset.Row("Rates", "Equal/Gamma/Propinv/Invgamma/Adgamma", m.ratesModel);
+  kLset.Row("Ngammacat", kNumber, std::to_string(m.numGammaCats));
+  kLset.Row("Nbetacat", kNumber, std::to_string(m.numBetaCats));
+  kLset.Row("Omegavar", "Equal/Ny98/M3", m.omegaVar);
+  kLset.Row("Covarion", "No/Yes", m.covarionModel);
+  kLset.Row("Coding", "All/Variable/Noabsencesites/", "Nopresencesites", m.coding);
+  kLset.Row("Parsmodel", "No/Yes", m.parsModel);
+  kLset.PrintTableRule();
+}
+
+void PrintSubstitutionPriors(const ModelParams& m) {
+  kPrset.Row("Tratiopr", "Beta/Fixed",
+             Prior(m.tratioPr, {{"Beta", m.tratioBeta}, {"Fixed", One(m.tratioFix)}}));
+  kPrset.Row("Revmatpr", "Dirichlet/Fixed",
+             Prior(m.revMatPr, {{"Dirichlet", m.revMatDir}, {"Fixed", m.revMatFix}}));
+  kPrset.Row("Aamodelpr", "Fixed/Mixed",
+             m.aaModelPr + (m.aaModelPr == "Fixed" ? '(' + m.aaModel + ')' : ""));
+  kPrset.Row("Aarevmatpr", "Dirichlet/Fixed", AminoAcidRates(m));
+  kPrset.Row("Omegapr", "Dirichlet/Fixed",
+             Prior(m.omegaPr, {{"Dirichlet", m.omegaDir}, {"Fixed", One(m.omegaFix)}}));
+  kPrset.Row("Ny98omega1pr", "Beta/Fixed",
+             Prior(m.ny98omega1Pr, {{"Beta", m.ny98omega1Beta}, {"Fixed", One(m.ny98omega1Fix)}}));
+  kPrset.Row("Ny98omega3pr", "Uniform/Exponential/Fixed",
+             Prior(m.ny98omega3Pr, {{"Uniform", m.ny98omega3Uni},
+                                    {"Exponential", One(m.ny98omega3Exp)},
+                                    {"Fixed", One(m.ny98omega3Fix)}}));
+  kPrset.Row("M3omegapr", "Exponential/Fixed", Prior(m.m3omegaPr, {{"Fixed", m.m3omegaFix}}));
+  kPrset.Row("Codoncatfreqs", "Dirichlet/Fixed",
+             Prior(m.codonCatFreqPr, {{"Dirichlet", m.codonCatDir}, {"Fixed", m.codonCatFreqFix}}));
+  kPrset.Row("Statefreqpr", "Dirichlet/Fixed", StateFrequencies(m));
+}
+
+void PrintSiteRatePriors(const ModelParams& m) {
+  kPrset.Row("Shapepr", "Uniform/Exponential/Fixed",
+             Prior(m.shapePr, {{"Uniform", m.shapeUni},
+                               {"Exponential", One(m.shapeExp)},
+                               {"Fixed", One(m.shapeFix)}}));
+  kPrset.Row("Ratecorrpr", "Uniform/Fixed",
+             Prior(m.rateCorrPr, {{"Uniform", m.rateCorrUni}, {"Fixed", One(m.rateCorrFix)}}));
+  kPrset.Row("Pinvarpr", "Uniform/Fixed",
+             Prior(m.pInvarPr, {{"Uniform", m.pInvarUni}, {"Fixed", One(m.pInvarFix)}}));
+  kPrset.Row("Covswitchpr", "Uniform/Exponential/Fixed",
+             Prior(m.covSwitchPr, {{"Uniform", m.covSwitchUni},
+                                   {"Exponential", One(m.covSwitchExp)},
+                                   {"Fixed", m.covSwitchFix}}));
+  const bool isInfinite = m.symPiPr == "Fixed" && m.symBetaFix < 0.0;
+  kPrset.Row("Symdirihyperpr", "Uniform/Exponential/Fixed",
+             isInfinite ? "Fixed(Infinity)"
+                        : Prior(m.symPiPr, {{"Uniform", m.symBetaUni},
+                                            {"Exponential", One(m.symBetaExp)},
+                                            {"Fixed", One(m.symBetaFix)}}));
+}
+
+void PrintTreePriors(const ModelParams& m) {
+  kPrset.Row("Topologypr", "Uniform/Constraints/Fixed", Topology(m));
+  kPrset.Row("Brlenspr", "Unconstrained/Clock/Fixed", BranchLengths(m));
+  kPrset.Row("Treeagepr", "Exponential/Gamma/Fixed",
+             Prior(m.treeAgePr, {{"Gamma", m.treeAgeGamma},
+                                 {"Exponential", One(m.treeAgeExp)},
+                                 {"Fixed", One(m.treeAgeFix)}}));
+  kPrset.Row("Speciationpr", "Uniform/Exponential/Fixed",
+             Prior(m.speciationPr, {{"Uniform", m.speciationUni},
+                                    {"Exponential", One(m.speciationExp)},
+                                    {"Fixed", One(m.speciationFix)}}));
+  kPrset.Row("Extinctionpr", "Beta/Fixed",
+             Prior(m.extinctionPr, {{"Beta", m.extinctionBeta}, {"Fixed", One(m.extinctionFix)}}));
+  kPrset.Row("SampleStrat", "Random/Diversity/Cluster", m.sampleStrat);
+  kPrset.Row("Sampleprob", kNumber, Format("%1.2lf", m.sampleProb));
+  kPrset.Row("Popsizepr", "Lognormal/Gamma/Uniform/",
+             Prior(m.popSizePr, {{"Uniform", m.popSizeUni},
+                                 {"Lognormal", m.popSizeLognormal},
+                                 {"Normal", m.popSizeNormal},
+                                 {"Gamma", m.popSizeGamma},
+                                 {"Fixed", One(m.popSizeFix)}}));
+  kPrset.Row("", "Normal/Fixed", std::string());
+  kPrset.Row("Popvarpr", "Equal/Variable", m.popVarPr);
+}
+
+void PrintClockPriors(const ModelParams& m) {
+  kPrset.Row("Nodeagepr", "Unconstrained/Calibrated", m.nodeAgePr);
+  kPrset.Row("Clockratepr", "Fixed/Normal/Lognormal/", std::string());
+  KestrelPrint("%s                    Exponential/Gamma            %s\n", settings.spacer,
+               Prior(m.clockRatePr,
+                     {{"Fixed", One(m.clockRateFix)},
+                      {"Exponential", One(m.clockRateExp)},
+                      {"Normal", m.clockRateNormal},
+                      {"Lognormal", m.clockRateLognormal},
+                      {"Gamma", m.clockRateGamma}},
+                     2)
+                   .c_str());
+  kPrset.Row("Clockvarpr", "Strict/Cpp/TK02/Igr", m.clockVarPr);
+  kPrset.Row(
+      "Cppratepr", "Fixed/Exponential",
+      Prior(m.cppRatePr, {{"Fixed", One(m.cppRateFix)}, {"Exponential", One(m.cppRateExp)}}, 2));
+  kPrset.Row("Cppmultdevpr", "Fixed", Prior(m.cppMultDevPr, {{"Fixed", One(m.cppMultDevFix)}}, 2));
+  kPrset.Row("TK02varpr", "Fixed/Exponential/Uniform",
+             Prior(m.tk02varPr,
+                   {{"Fixed", One(m.tk02varFix)},
+                    {"Exponential", One(m.tk02varExp)},
+                    {"Uniform", m.tk02varUni}},
+                   2));
+  kPrset.Row("Igrvarpr", "Fixed/Exponential/Uniform",
+             Prior(m.igrvarPr,
+                   {{"Fixed", One(m.igrvarFix)},
+                    {"Exponential", One(m.igrvarExp)},
+                    {"Uniform", m.igrvarUni}},
+                   2));
+  kPrset.Row("Ratepr", "Fixed/Variable=Dirichlet",
+             m.ratePr + (m.ratePr == "Dirichlet" ? Format("(...,%1.1lf,...)", m.ratePrDir) : ""));
+}
+
+void PrintPrset(const ModelParams& m) {
+  kPrset.PrintHeading();
+  PrintSubstitutionPriors(m);
+  PrintSiteRatePriors(m);
+  PrintTreePriors(m);
+  PrintClockPriors(m);
+  kPrset.PrintTableRule();
+}
+
+void PrintReport(const ModelParams& m) {
+  kReport.PrintHeading();
+  kReport.Row("Tratio", "Ratio/Dirichlet", m.tratioFormat);
+  kReport.Row("Revmat", "Ratio/Dirichlet", m.revmatFormat);
+  kReport.Row("Ratemult", "Scaled/Ratio/Dirichlet", m.ratemultFormat);
+  kReport.Row("Tree", "Brlens/Topology", m.treeFormat);
+  kReport.Row("Ancstates", kYesNo, m.reportAncStates);
+  kReport.Row("Siterates", kYesNo, m.reportSiteRates);
+  kReport.Row("Possel", kYesNo, m.reportPosSel);
+  kReport.Row("Siteomega", kYesNo, m.reportSiteOmegas);
+  PrintBlankLine();
+  kReport.PrintTableRule();
+}
+
+}  // namespace
+
+void PrintLsetTables() {
+  PrintDivisionTables("Default model settings:", "Model settings for partition", PrintLset);
+}
+void PrintPrsetTables() {
+  PrintDivisionTables("Default model settings:", "Model settings for partition", PrintPrset);
+}
+void PrintReportTables() {
+  PrintDivisionTables("Default report settings:", "Current report settings for partition",
+                      PrintReport);
+}
+
+}  // namespace kestrel
