@@ -74,17 +74,18 @@ TEST_F(HelpCommandTest, ShowsTheSettingsInForce) {
   EXPECT_THAT(Page("lset"), HasSubstr("Default model settings:"));
   EXPECT_THAT(Page("set"), HasSubstr("   Partition          <name>                \"\"\n"));
   ReadData();
-  ASSERT_EQ(Execute("charset a=1-2; charset b=3-4; partition p=2:a,b; set partition=p seed=5;"),
-            NO_ERROR)
+  ASSERT_EQ(
+      Execute("charset a=1-2; charset b=3-4; partition p=2:a,b; set partition=p; set seed=5;"),
+      NO_ERROR)
       << printed;
+  EXPECT_THAT(Page("set"), AllOf(HasSubstr("   Seed               <number>              5\n"),
+                                 HasSubstr("   Partition          <name>                p\n")));
   ASSERT_EQ(Execute("prset applyto=(2) shapepr=exponential(3.25);"), NO_ERROR) << printed;
   EXPECT_THAT(Page("prset"), AllOf(HasSubstr("Model settings for partition 2:"),
                                    HasSubstr("   Statefreqpr      Dirichlet/Fixed              "
                                              "Dirichlet(1.0,1.0,1.0,1.0)\n"),
                                    HasSubstr("Uniform/Exponential/Fixed    Fixed(Infinity)\n"),
                                    HasSubstr("Uniform/Exponential/Fixed    Exponential(3.2)\n")));
-  EXPECT_THAT(Page("set"), AllOf(HasSubstr("   Seed               <number>              5\n"),
-                                 HasSubstr("   Partition          <name>                p\n")));
   ASSERT_EQ(Execute("mcmcp burnin=100 diagnstat=maxstddev;"), NO_ERROR) << printed;
   for (const char* command : {"mcmc", "sump", "sumt", "sumss", "comparetree", "plot"}) {
     EXPECT_THAT(Page(command), testing::ContainsRegex("   Burnin +<number> +100\n")) << command;
