@@ -7,6 +7,7 @@
 
 #include "kestrel/moves/branch_lengths.hpp"
 #include "kestrel/moves/nearest_neighbours.hpp"
+#include "kestrel/moves/testing/topologies.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 
 namespace kestrel {
@@ -21,6 +22,29 @@ TEST_F(AnalysisBenchTest, WorksOnTheAnalysisOfCommands) {
   bench.Use(Move_BrLen, PARAM_BRLENS, {5.0});
   bench.ExpectTopologies();
   bench.ExpectBranchLengths();
+  bench.Run();
+}
+
+TEST_F(AnalysisBenchTest, ChainsKeepPartialAndNegativeConstraints) {
+  ASSERT_EQ(Execute(DataBlock({"a ACGT", "b ACGA", "c ACCA", "d TCCA", "e TCCG"}) +
+                    "constraint apart negative = a b;\n"
+                    "constraint together partial = c d : a e;\n"
+                    "prset topologypr=constraints(apart,together);\n"),
+            NO_ERROR)
+      << printed;
+  MoveBench bench;
+  bench.Use(Move_Local, PARAM_TOPOLOGY, {2.0});
+  const Topologies topologies(5, NO);
+  const auto weight = [](const BinaryTree& tree) {
+    const bool areTogether = HasClade(tree, {3, 4}) || HasClade(tree, {2, 3, 4});
+    return !HasClade(tree, {1, 2}) && areTogether ? 1.0 : 0.0;
+  };
+  bench.ExpectShares(
+      "topology",
+      [topologies](const ChainState& state) {
+        return topologies.NumberOf(MoveBench::TreeOf(state));
+      },
+      topologies.Shares(weight));
   bench.Run();
 }
 
