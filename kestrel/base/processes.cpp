@@ -30,13 +30,13 @@ int Count(std::size_t size) {
 }
 
 template <class T>
-void Sum(std::span<T> values, MPI_Datatype type) {
+void Reduce(std::span<T> values, MPI_Datatype type, MPI_Op operation) {
   if (!started) return;
   void* const data = values.data();
   const int count = Count(values.size());
   const int result = IsRoot()
-                         ? MPI_Reduce(MPI_IN_PLACE, data, count, type, MPI_SUM, 0, MPI_COMM_WORLD)
-                         : MPI_Reduce(data, nullptr, count, type, MPI_SUM, 0, MPI_COMM_WORLD);
+                         ? MPI_Reduce(MPI_IN_PLACE, data, count, type, operation, 0, MPI_COMM_WORLD)
+                         : MPI_Reduce(data, nullptr, count, type, operation, 0, MPI_COMM_WORLD);
   Require(result, "Problem summing over the processes\n");
 }
 
@@ -81,9 +81,10 @@ void Broadcast(std::string& text) {
           "Problem broadcasting command string\n");
 }
 
-void SumToRoot(std::span<int> values) { Sum(values, MPI_INT); }
-void SumToRoot(std::span<std::int64_t> values) { Sum(values, MPI_INT64_T); }
-void SumToRoot(std::span<double> values) { Sum(values, MPI_DOUBLE); }
+void SumToRoot(std::span<int> values) { Reduce(values, MPI_INT, MPI_SUM); }
+void SumToRoot(std::span<std::int64_t> values) { Reduce(values, MPI_INT64_T, MPI_SUM); }
+void SumToRoot(std::span<double> values) { Reduce(values, MPI_DOUBLE, MPI_SUM); }
+void MaxToRoot(std::span<double> values) { Reduce(values, MPI_DOUBLE, MPI_MAX); }
 
 void SumToAll(std::span<int> values) {
   if (!started) return;

@@ -38,6 +38,7 @@ void Broadcast(std::string& text);  // process 0 hands its text to the others
 void SumToRoot(std::span<int> values);
 void SumToRoot(std::span<std::int64_t> values);
 void SumToRoot(std::span<double> values);
+void MaxToRoot(std::span<double> values);  // the largest over all processes, likewise
 // Every process gets the sums.
 void SumToAll(std::span<int> values);
 

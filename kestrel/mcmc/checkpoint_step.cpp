@@ -1,5 +1,8 @@
 #include "kestrel/mcmc/checkpoint_step.hpp"
 
+#include <vector>
+
+#include "kestrel/base/processes.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/checkpoint.hpp"
 
@@ -9,6 +12,10 @@ bool CheckpointStep::IsDue(int generation) const {
   return chainParams.checkPoint && generation % chainParams.checkFreq == 0;
 }
 
-Status CheckpointStep::Run(int generation) { return PrintCheckPoint(generation, {}); }
+Status CheckpointStep::Run(int generation) {
+  if (AnyFailed(FlushRunFiles(files_) != NO_ERROR)) return ERROR;
+  return PrintCheckPoint(generation,
+                         steps_ == nullptr ? std::vector<KesFlt>() : steps_->StepSums());
+}
 
 }  // namespace kestrel

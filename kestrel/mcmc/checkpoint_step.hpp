@@ -1,17 +1,26 @@
 #pragma once
 
 #include "kestrel/mcmc/run_loop.hpp"
+#include "kestrel/mcmc/stepping_stone.hpp"
+#include "kestrel/samples/output_files.hpp"
 
 namespace kestrel {
 
-// Saves the state of all chains from time to time.
+// Saves the state of all chains from time to time, after the samples up to there.
 class CheckpointStep : public RunService {
  public:
+  // `steps` is null outside of stepping-stone runs.
+  CheckpointStep(RunFiles& files, const SteppingStones* steps) : files_(files), steps_(steps) {}
+
   bool IsDue(int generation) const override;
   Status Run(int generation) override;
   Checks ErrorChecks() const override {
     return {"Error before printing checkpoint\n", "Error in printing checkpoint\n"};
   }
+
+ private:
+  RunFiles& files_;
+  const SteppingStones* steps_;
 };
 
 }  // namespace kestrel

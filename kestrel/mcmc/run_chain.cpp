@@ -10,12 +10,16 @@
 #include "kestrel/mcmc/chain_distribution.hpp"
 #include "kestrel/mcmc/checkpoint_step.hpp"
 #include "kestrel/mcmc/diagnostic_step.hpp"
+#include "kestrel/mcmc/diagnostics_file.hpp"
+#include "kestrel/mcmc/earlier_files.hpp"
 #include "kestrel/mcmc/progress_output.hpp"
 #include "kestrel/mcmc/run_end.hpp"
 #include "kestrel/mcmc/run_loop.hpp"
 #include "kestrel/mcmc/run_reports.hpp"
 #include "kestrel/mcmc/sample_step.hpp"
+#include "kestrel/mcmc/stepping_stone.hpp"
 #include "kestrel/mcmc/topology_diagnostics.hpp"
+#include "kestrel/moves/move_choice.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/samples/output_files.hpp"
@@ -53,37 +57,79 @@ void StartChains(ActiveRun& run) {
     PrintMessage("There are %d more chains on %s\n\n", numOthers,
                  processes.num_procs > 2 ? "other processor(s)" : "the other processor");
   }
+  run.swapInfo.assign(chainParams.numRuns, IntegerMatrix(numChains));
   run.maxLnL0.assign(chainStates.numGlobalChains, -1e8);
   run.startTime = std::time(nullptr);
   run.startClock = std::clock();
 }
 
-// In the order of the run loop.
-RunServices MakeServices(ActiveRun& run, RunFiles& files, SampledSplits& splits) {
+// A run with its files and with what happens beside the tries of its chains.
+struct RunParts {
+  ActiveRun run;
+  RunFiles files;
+  std::unique_ptr<SampledSplits> splits = MakeSampledSplits();
   RunServices services;
-  services.push_back(std::make_unique<ProgressStep>(run));
-  services.push_back(std::make_unique<SampleStep>(run, files, splits));
-  services.push_back(std::make_unique<DiagnosticStep>(run, splits));
-  services.push_back(std::make_unique<RunEnd>(run));
-  services.push_back(std::make_unique<CheckpointStep>());
-  return services;
+  // Among the services:
+  DiagnosticStep* diagnostics = nullptr;
+  SteppingStones* steps = nullptr;  // null outside of stepping-stone runs
+};
+
+template <class Service>
+Service* Add(RunServices& services, std::unique_ptr<Service> service) {
+  Service* const added = service.get();
+  services.push_back(std::move(service));
+  return added;
 }
 
-Status Begin(const RunServices& services) {
-  for (const auto& service : services) {
+// In the order of the run loop.
+Status AddServices(RunParts& parts, const CheckPointInfo& earlier) {
+  RunServices& services = parts.services;
+  ActiveRun& run = parts.run;
+  Add(services, std::make_unique<ProgressStep>(run));
+  Add(services, std::make_unique<SampleStep>(run, parts.files, *parts.splits));
+  parts.diagnostics = Add(services, std::make_unique<DiagnosticStep>(run, *parts.splits));
+  Add(services, std::make_unique<DiagnosticsFile>(run, *parts.diagnostics, *parts.splits,
+                                                  parts.files.fpMcmc));
+  if (chainParams.isSS) {
+    auto steps = PlanSteps(run, *parts.diagnostics, parts.files, earlier.stepSums);
+    if (steps == nullptr) return ERROR;
+    parts.steps = Add(services, std::move(steps));
+  } else {
+    Add(services, std::make_unique<RunEnd>(run));
+  }
+  Add(services, std::make_unique<CheckpointStep>(parts.files, parts.steps));
+  return NO_ERROR;
+}
+
+Status BeginRun(RunParts& parts) {
+  if (AnyFailed(PreparePrintFiles(parts.files) != NO_ERROR)) {
+    return Refuse("Error preparing print files on at least one processor\n");
+  }
+  for (const auto& service : parts.services) {
     if (AnyFailed(service->Begin() != NO_ERROR)) return Refuse("Aborting run.\n");
   }
   return NO_ERROR;
 }
 
-Status RunWithFiles(ActiveRun& run, RunFiles& files, Seed& seed) {
-  const std::unique_ptr<SampledSplits> splits = MakeSampledSplits();
-  const RunServices services = MakeServices(run, files, *splits);
-  if (AnyFailed(PreparePrintFiles(files) != NO_ERROR)) {
-    return Refuse("Error preparing print files on at least one processor\n");
+Status ContinueRun(RunParts& parts) {
+  if (AnyFailed(TakeOverFiles(parts.run.generation, parts.files, *parts.splits, parts.steps) !=
+                NO_ERROR)) {
+    return Refuse(" Error appending to previous run\n");
   }
-  if (run.generation == 0 && Begin(services) != NO_ERROR) return ERROR;
-  return RunGenerations(run, services, seed);
+  if (!chainParams.isSS) PrintBurninNote();
+  KestrelPrint("\n");
+  PrintMessage("Chain results (continued from previous run; %d generations requested):\n\n",
+               chainParams.numGen);
+  for (int id = 0; chainParams.autotune && id < chainStates.numGlobalChains; ++id) {
+    ResumeAutotuning(id, parts.run.generation);
+  }
+  return NO_ERROR;
+}
+
+Status RunFromStartToEnd(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
+  if (AddServices(parts, earlier) != NO_ERROR) return ERROR;
+  const Status status = parts.run.generation == 0 ? BeginRun(parts) : ContinueRun(parts);
+  return status == NO_ERROR ? RunGenerations(parts.run, parts.services, seed) : ERROR;
 }
 
 }  // namespace
@@ -91,15 +137,14 @@ Status RunWithFiles(ActiveRun& run, RunFiles& files, Seed& seed) {
 Status RunChain(const CheckPointInfo& earlier, Seed& seed) {
   if (CheckNumberOfTaxa() != NO_ERROR) return ERROR;
   SetChainIds();
-  ActiveRun run;
-  run.generation = earlier.generation;
-  StartChains(run);
-  RunFiles files;
-  Status status = RunWithFiles(run, files, seed);
-  if (CloseKSPrintFiles(files) != NO_ERROR) status = ERROR;
+  RunParts parts;
+  parts.run.generation = earlier.generation;
+  StartChains(parts.run);
+  Status status = RunFromStartToEnd(parts, earlier, seed);
+  if (CloseKSPrintFiles(parts.files) != NO_ERROR) status = ERROR;
   ResetChainIds();
   if (AnyFailed(status != NO_ERROR)) return ERROR;
-  PrintReports(run);
+  PrintReports(parts.run);
   return NO_ERROR;
 }
 

@@ -8,6 +8,7 @@
 #include "kestrel/base/types.hpp"
 #include "kestrel/mcmc/run_service.hpp"
 #include "kestrel/moves/running_chain.hpp"
+#include "kestrel/numerics/matrices.hpp"
 #include "kestrel/numerics/random_variables.hpp"
 
 namespace kestrel {
@@ -17,6 +18,8 @@ struct ActiveRun {
   int generation = 0;               // the last one that was finished
   std::deque<RunningChain> chains;  // [local chain]
   std::vector<KesFlt> maxLnL0;      // [chainId] best ln likelihood that this process has seen
+  // [run] between positions i < j, [i][j] counts the accepted swaps and [j][i] all tries.
+  std::vector<IntegerMatrix> swapInfo;
   KesFlt powerSS = 1.0;         // of the likelihood, in the current step of a stepping-stone run
   int stepEnd = -1;             // last generation of that step
   std::time_t startTime = 0;    // later when the program waited for the user

@@ -27,6 +27,7 @@ using P = ChainParams;
 constexpr int kNext = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
 constexpr int kWord = Expecting(TOKEN_WORD);
 constexpr int kNumber = Expecting(TOKEN_NUMBER);
+constexpr int kWholeWord = 0;  // up to the next blank, with signs and dots
 
 std::optional<int> WholeNumber(const std::string& text) {
   const std::optional<int> number = common::ParseNumber<int>(text);
@@ -50,6 +51,7 @@ struct CountOption {
   const char* shown;  // "Setting <shown> to <number>"
   int least = 0;
   const char* refusal = "";  // below it
+  bool isSigned = NO;
 };
 constexpr auto kCounts = std::to_array<CountOption>({
     {"Ngen", &P::numGen, "number of generations", 1, "Too few generations"},
@@ -68,7 +70,8 @@ constexpr auto kCounts = std::to_array<CountOption>({
     {"Nperts", &P::numStartPerts, "number of perturbations to start tree"},
     {"Tunefreq", &P::tuneFreq, "autotuning frequency", 10,
      "Autotuning frequency must be at least 10"},
-    {"Burninss", &P::burninSS, "burnin for stepping-stone sampling"},
+    {"Burninss", &P::burninSS, "burnin for stepping-stone sampling",
+     std::numeric_limits<int>::min(), "", YES},
     {"Nsteps", &P::numStepsSS, "number of steps in stepping-stone sampling"},
 });
 
@@ -187,8 +190,9 @@ Status SetChainCount(const ChainCount& option, const std::string& text) {
 }
 
 Status SetNumRuns(const std::string& text) {
+  if (SetChainCount(kNruns, text) != NO_ERROR) return ERROR;
   chainParams.fileNameChanged = YES;
-  return SetChainCount(kNruns, text);
+  return NO_ERROR;
 }
 
 Status SetFileName(const std::string& text) {
@@ -244,8 +248,6 @@ Status SetSaveBrlens(const std::string& text) {
   }
   return NO_ERROR;
 }
-
-constexpr int kWholeWord = 0;  // up to the next blank, with signs and dots
 
 // Options with a single value of another kind.
 struct OtherOption {
@@ -370,7 +372,8 @@ auto Find(const Table& table, std::string_view name) {
 
 // What may follow the '=' of an option with a single value; none for the other options.
 std::optional<int> ValueTypes(std::string_view name) {
-  if (Find(kCounts, name) || Find(kProportions, name)) return kNumber;
+  if (const auto* option = Find(kCounts, name)) return option->isSigned ? kWholeWord : kNumber;
+  if (Find(kProportions, name)) return kNumber;
   if (Find(kFlags, name)) return kWord;
   if (const auto* option = Find(kOthers, name)) return option->valueTypes;
   return std::nullopt;

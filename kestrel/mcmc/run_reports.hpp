@@ -5,6 +5,6 @@
 namespace kestrel {
 
 // Tells the user how a run went: times, best states, acceptance of proposals.
-void PrintReports(ActiveRun& run);
+void PrintReports(const ActiveRun& run);
 
 }  // namespace kestrel

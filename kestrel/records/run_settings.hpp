@@ -63,6 +63,8 @@ struct ChainParams {
   bool autotune = YES;
   int tuneFreq = 100;         // tries of a proposal by a chain
   bool fileNameChanged = NO;  // the output names of the summaries have to follow
+
+  bool operator==(const ChainParams&) const = default;
 };
 inline ChainParams chainParams;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 

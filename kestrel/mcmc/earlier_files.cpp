@@ -1,0 +1,52 @@
+#include "kestrel/mcmc/earlier_files.hpp"
+
+#include <string>
+#include <vector>
+
+#include "common/parse_number.hpp"
+#include "kestrel/base/files.hpp"
+#include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
+#include "kestrel/records/run_settings.hpp"
+
+namespace kestrel {
+namespace {
+
+// The sample frequency of the earlier run, 0 when it has a single sample.
+int EarlierSampleFreq() {
+  const File file =
+      OpenTextFileR(ParameterFileName(chainParams.chainFileName, 0, chainParams.numRuns));
+  std::vector<int> generations;
+  for (std::string line; file && generations.size() < 2 && ReadLine(file.get(), line);) {
+    const auto generation = common::ParseNumber<int>(line.substr(0, line.find('\t')));
+    if (generation) generations.push_back(*generation);
+  }
+  return generations.size() < 2 ? 0 : generations[1] - generations[0];
+}
+
+// The diagnostics go on with the samples of the earlier run. A relative burn-in is a share of all
+// samples, which only makes sense when they lie equally close.
+Status CountEarlierSamples(SampledSplits& splits) {
+  if (!chainParams.mcmcDiagn || chainParams.numRuns < 2) return NO_ERROR;
+  const int sampleFreq = chainParams.relBurnin ? EarlierSampleFreq() : 0;
+  if (sampleFreq != 0 && sampleFreq != chainParams.sampleFreq) {
+    return Refuse("You have to use the same sampling frequency as in the old run to %s\n",
+                  chainParams.isSS ? "append to the SS run" : "use relative burnin");
+  }
+  return splits.AddEarlierSamples();
+}
+
+}  // namespace
+
+Status TakeOverFiles(int lastGeneration, RunFiles& files, SampledSplits& splits,
+                     SteppingStones* steps) {
+  EarlierResults results;
+  results.lastGeneration = lastGeneration;
+  if (steps != nullptr) results.lastStep = steps->NumFinishedSteps();
+  if (ReusePreviousResults(files, results) != NO_ERROR) return ERROR;
+  if (IsRoot() && CountEarlierSamples(splits) != NO_ERROR) return ERROR;
+  if (steps != nullptr) steps->TakeOver(results);
+  return NO_ERROR;
+}
+
+}  // namespace kestrel

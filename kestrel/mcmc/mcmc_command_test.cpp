@@ -1,0 +1,126 @@
+#include "kestrel/mcmc/mcmc_command.hpp"
+
+#include <gmock/gmock.h>
+
+#include "kestrel/base/settings.hpp"
+#include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/move_records.hpp"
+#include "kestrel/records/run_settings.hpp"
+
+namespace kestrel {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class McmcTest : public KestrelTest {
+ protected:
+  McmcTest() {
+    settings.globalSeed = 5;
+    Run(DataBlock({"ape ACGTACGTAA", "bat ACGTCCGTAC", "cat ACTTGCGTGA", "dog CCTTTCGTGA",
+                   "elk CCTTTCATGA"}) +
+        "mcmcp ngen=1000 samplefreq=300 printfreq=400 nruns=1 nchains=1 filename=walk;");
+  }
+  void Run(const std::string& commands) { ASSERT_EQ(Execute(commands), NO_ERROR) << printed; }
+
+  // The values of a column in a file of samples, as they stand there.
+  std::vector<std::string> Column(const std::string& file, int column) const {
+    std::vector<std::string> values;
+    std::istringstream lines(Read(file));
+    for (std::string line; std::getline(lines, line);) {
+      std::istringstream words(line);
+      std::string word;
+      for (int i = 0; i <= column; ++i) std::getline(words, word, '\t');
+      if (!words.fail()) values.push_back(word);
+    }
+    return values;
+  }
+};
+
+TEST_F(McmcTest, SamplesFromStartToEnd) {
+  Run("mcmc;");
+  EXPECT_THAT(Column("walk.p", 0),
+              ElementsAre(testing::StartsWith("[ID"), "Gen", "0", "300", "600", "900", "1000"));
+}
+
+// The next run starts where the last one ended.
+TEST_F(McmcTest, ChainsKeepTheirState) {
+  Run("mcmc nchains=2 nruns=2;");
+  const std::string last = Column("walk.run2.p", 1).back();
+  const std::string firstStamp = Column("walk.run2.p", 0)[0];
+  Run("mcmc;");
+  EXPECT_NEAR(std::stod(Column("walk.run2.p", 1)[1]), std::stod(last), 1e-4);
+  EXPECT_NE(Column("walk.run2.p", 0)[0], firstStamp);
+}
+
+TEST_F(McmcTest, TheSeedDecidesTheSamples) {
+  Run("set seed=7;\nmcmc autotune=no starttree=random startparams=reset filename=one;\n"
+      "set seed=7;\nmcmc filename=other;");
+  EXPECT_EQ(Column("one.p", 1), Column("other.p", 1));
+}
+
+TEST_F(McmcTest, GoesOnFromACheckpoint) {
+  Run("mcmc checkfreq=600;\nmcmc append=yes ngen=1200;");
+  EXPECT_THAT(printed,
+              HasSubstr("   Using samples up to generation 600 from previous analysis.\n"));
+  EXPECT_THAT(printed, HasSubstr("   Chain results (continued from previous run; 1200 generations "
+                                 "requested):\n\n    800 -- "));
+  EXPECT_THAT(Column("walk.p", 0),
+              ElementsAre(testing::_, "Gen", "0", "300", "600", "900", "1200"));
+
+  EXPECT_EQ(Execute("mcmc;"), ERROR);
+  EXPECT_THAT(printed,
+              HasSubstr("   The specified number of generations (1200) was already finished in\n"
+                        "   the previous run you are trying to append to.\n"));
+  EXPECT_EQ(Execute("mcmc filename=other;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   Could not find the checkpoint file 'other.ckp'.\n"
+                                 "   Make sure it is in the working directory.\n"));
+}
+
+// A relative burn-in is a share of the samples, so they have to lie equally close.
+TEST_F(McmcTest, DiagnosticsOfAnAppendedRunNeedTheSameSampleFrequency) {
+  Run("mcmc nruns=2 checkfreq=1000;");
+  EXPECT_EQ(Execute("mcmc append=yes ngen=2000 samplefreq=200;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   You have to use the same sampling frequency as in the old run "
+                                 "to use relative burnin\n"));
+  Run("mcmc relburnin=no;");
+}
+
+struct RefusalCase {
+  std::string name, command, message;
+};
+class RefusedRunTest : public McmcTest, public testing::WithParamInterface<RefusalCase> {};
+
+TEST_P(RefusedRunTest, SaysWhatIsWrong) {
+  EXPECT_EQ(Execute(GetParam().command), ERROR);
+  EXPECT_THAT(printed, HasSubstr(GetParam().message));
+  EXPECT_TRUE(usedMoves.empty());
+}
+INSTANTIATE_TEST_SUITE_P(
+    Commands, RefusedRunTest,
+    testing::Values(
+        RefusalCase{"HeatOfTheColdChain", "mcmc temp=(0.9,0.5);",
+                    "   The first user-defined temperature must be 1.0.\n"},
+        RefusalCase{"TooFewTemperatures", "mcmc temp=(1,.5) nchains=3;",
+                    "   There are 3 chains but only 2 user-defined temperatures.\n"},
+        RefusalCase{"NoHeat", "mcmc temp=(1,0) nchains=2;",
+                    "   User-defined temperatures must be greater than 0.\n"},
+        RefusalCase{"TooFewTaxa", "delete 1 2;\nmcmc;",
+                    "   There must be at least four taxa in the analysis\n"},
+        RefusalCase{"LongBurninOfSteppingStones", "ss ngen=1000 samplefreq=100 burninss=10;",
+                    "      ERROR: Burnin 10 samples is too large compared with requested total 10 "
+                    "samples (1000 generations).\n"}),
+    [](const auto& test) { return test.param.name; });
+
+TEST_F(McmcTest, EveryChainNeedsAProposal) {
+  Run("mcmcp nchains=2;");
+  for (const auto& move : moves) move->chains[1].relProposalProb = 0.0;
+  EXPECT_EQ(Execute("mcmc;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   No move is currently switched on.\n"
+                                 "   There must be at least one move to run an MCMC analysis.\n"
+                                 "   Switch on moves using the 'propset' command.\n"));
+}
+
+}  // namespace
+}  // namespace kestrel
