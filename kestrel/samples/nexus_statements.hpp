@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "kestrel/base/types.hpp"
 
@@ -11,7 +12,7 @@ namespace kestrel {
 class NexusStatements {
  public:
   NexusStatements() = default;
-  explicit NexusStatements(File file) : file_(std::move(file)) {}
+  explicit NexusStatements(File&& file) : file_(std::move(file)) {}
 
   [[nodiscard]] bool Next();                         // NO when no further command ends in the file
   const std::string& Text() const { return text_; }  // with its comments, without the ';'

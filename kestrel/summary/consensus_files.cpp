@@ -13,7 +13,7 @@ namespace {
 
 using common::Format;
 
-int Percent(KesFlt share) { return static_cast<int>(100.0 * share + 0.5); }
+int Percent(KesFlt share) { return static_cast<int>(std::lround(100.0 * share)); }
 
 const char* Opening() {
   return sumtParams.sumtConType == "Halfcompat" ? "   tree con_50_majrule = "

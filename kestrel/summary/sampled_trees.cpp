@@ -1,6 +1,7 @@
 #include "kestrel/summary/sampled_trees.hpp"
 
 #include <algorithm>
+#include <array>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
@@ -89,17 +90,18 @@ Status CompareBranches(const PolyTree& tree, const std::string& fileName, Sample
 
 // Refuses a tree of another kind than the first one.
 Status Compare(const PolyTree& tree, const std::string& fileName, SampledTrees& trees) {
-  const struct {
+  struct Kind {
     bool isExpected;
     bool isFound;
     const char* expected;
     const char* others;
     const char* kind;
-  } kinds[] = {
+  };
+  const std::array<Kind, 3> kinds = {{
       {trees.isRooted, tree.isRooted, "rooted", "unrooted", "rooted"},
       {trees.isClock, tree.isClock, "clock", "nonclock", "clock"},
       {trees.isCalibrated, tree.clockRateGiven, "calibrated", "noncalibrated", "calibrated"},
-  };
+  }};
   for (const auto& [isExpected, isFound, expected, others, kind] : kinds) {
     if (isExpected == isFound) continue;
     return Refuse("Expected %s tree but tree '%s' in file '%s' is %s%s\n",

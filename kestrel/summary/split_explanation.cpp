@@ -1,3 +1,5 @@
+#include <array>
+
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/records/run_settings.hpp"
@@ -6,7 +8,7 @@
 namespace kestrel {
 namespace {
 
-constexpr const char* kWhatSplitsAre[] = {
+constexpr auto kWhatSplitsAre = std::to_array<const char*>({
     "In an unrooted tree, a taxon bipartition (split) is specified by removing a",
     "branch, thereby dividing the species into those to the left and those to the",
     "right of the branch. Here, taxa to one side of the removed branch are denoted",
@@ -21,8 +23,8 @@ constexpr const char* kWhatSplitsAre[] = {
     nullptr,
     "The output first includes a key to all the bipartitions with frequency larger",
     "or equual to (Minpartfreq) in at least one run. Minpartfreq is a paramiter to",
-};
-constexpr const char* kWhatTablesShow[] = {
+});
+constexpr auto kWhatTablesShow = std::to_array<const char*>({
     "with statistics for the informative bipartitions (those including at least",
     "two taxa), sorted from highest to lowest probability. For each bipartition,",
     "the table gives the number of times the partition or split was observed in all",
@@ -50,7 +52,7 @@ constexpr const char* kWhatTablesShow[] = {
     "",
     "List of taxa in bipartitions:",
     nullptr,
-};
+});
 
 void PrintLine(const char* line) {
   if (line == nullptr) {

@@ -58,18 +58,25 @@ void SplitSamples::Add(const PolyTree& tree, const SampledTrees& trees, int run)
   }
 }
 
-RunValues SplitSamples::Values(int split, const NodeValues& kind) const {
+std::size_t SplitSamples::KindNumber(const NodeValues& kind) const {
   const auto isKind = [&](const NodeValues& other) {
     return other.value == kind.value && other.set == kind.set;
   };
-  const auto found = std::ranges::find_if(kinds_, isKind);
-  const auto first =
-      values_.begin() + static_cast<std::ptrdiff_t>(Place(split, found - kinds_.begin()));
+  return std::ranges::find_if(kinds_, isKind) - kinds_.begin();
+}
+
+RunValues SplitSamples::Values(int split, const NodeValues& kind) const {
+  const auto first = values_.begin() + static_cast<std::ptrdiff_t>(Place(split, KindNumber(kind)));
   return {first, first + numRuns_};
 }
 
-SummaryStats SplitSamples::Summary(int split, const NodeValues& kind) const {
-  return GetSummary(Values(split, kind), sumtParams.HPD && kind.value != NodeValue::kEvents);
+const SummaryStats& SplitSamples::Summary(int split, const NodeValues& kind) const {
+  const auto [entry, isNew] = summaries_.try_emplace(Place(split, KindNumber(kind)));
+  if (isNew) {
+    const bool hpd = sumtParams.HPD && kind.value != NodeValue::kEvents;
+    entry->second = GetSummary(Values(split, kind), hpd);
+  }
+  return entry->second;
 }
 
 }  // namespace kestrel

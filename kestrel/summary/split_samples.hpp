@@ -1,7 +1,6 @@
 #pragma once
 
-#include <span>
-#include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "kestrel/base/summary_statistics.hpp"
@@ -15,7 +14,7 @@ namespace kestrel {
 // What the nodes of sampled trees hold, in the order of the tables.
 enum class NodeValue { kLength, kHeight, kAge, kEffectiveLength, kRate, kEvents, kPopSize };
 struct NodeValues {
-  NodeValue value;
+  NodeValue value = NodeValue::kLength;
   int set = 0;  // of relaxed-clock values
 };
 
@@ -32,9 +31,10 @@ class SplitSamples {
   // The samples of the split with this number, by run.
   RunValues Values(int split, const NodeValues& kind) const;
   // Over all runs. Numbers of rate changes always have the interval with equal tails.
-  SummaryStats Summary(int split, const NodeValues& kind) const;
+  const SummaryStats& Summary(int split, const NodeValues& kind) const;
 
  private:
+  std::size_t KindNumber(const NodeValues& kind) const;
   std::size_t Place(int split, std::size_t kind) const {
     return (split * kinds_.size() + kind) * numRuns_;
   }
@@ -43,6 +43,8 @@ class SplitSamples {
   SplitTable table_;
   std::vector<NodeValues> kinds_;
   std::vector<std::vector<KesFlt>> values_;  // [split][kind][run]
+  // By place. Tables, consensus and its file ask for the same ones, and each takes long.
+  mutable std::unordered_map<std::size_t, SummaryStats> summaries_;
 };
 
 }  // namespace kestrel

@@ -77,8 +77,8 @@ Status TreeProb(const TreeSummary& summary, std::FILE* fpTrees) {
   for (const int topology : SortPartCtr(topologies)) {
     const int count = topologies[topology].totCount;
     numCounted += count;
-    const KesFlt probability = KesFlt(count) / summary.numTreesSampled();
-    const KesFlt cumulative = KesFlt(numCounted) / summary.numTreesSampled();
+    const KesFlt probability = static_cast<KesFlt>(count) / summary.numTreesSampled();
+    const KesFlt cumulative = static_cast<KesFlt>(numCounted) / summary.numTreesSampled();
     sets.Add(cumulative);
     ++number;
     if (Unpack(topologies[topology].partition, *tree) != NO_ERROR) {

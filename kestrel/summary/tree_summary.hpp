@@ -22,9 +22,11 @@ struct TreeSummary {
 
   int numTreesSampled() const { return numRuns * numSampled; }
   const std::vector<SplitCount>& Splits() const { return splits.Splits(); }
-  KesFlt Frequency(int split) const { return KesFlt(Splits()[split].totCount) / numTreesSampled(); }
+  KesFlt Frequency(int split) const {
+    return static_cast<KesFlt>(Splits()[split].totCount) / numTreesSampled();
+  }
   KesFlt Frequency(int split, int run) const {
-    return KesFlt(Splits()[split].count[run]) / numSampled;
+    return static_cast<KesFlt>(Splits()[split].count[run]) / numSampled;
   }
 };
 
