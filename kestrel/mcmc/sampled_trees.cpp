@@ -32,8 +32,7 @@ Status ReadTreeLine(std::string line, BinaryTree& tree) {
   StripComments(line);
   const std::size_t start = std::min(line.find('('), line.size());
   const std::size_t end = std::min(line.find(';'), line.size());
-  const std::string_view newick = std::string_view(line).substr(start, end - start);
-  if (ResetTopology(tree, newick) == NO_ERROR) return NO_ERROR;
+  if (ResetTopology(tree, {line.data() + start, end - start}) == NO_ERROR) return NO_ERROR;
   return Refuse("Could not read a sampled tree: %s\n", line.c_str());
 }
 

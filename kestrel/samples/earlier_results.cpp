@@ -38,7 +38,7 @@ long FindEnd(std::FILE* file, Judge judge) {
   long end = 0;
   bool isDropping = NO;
   for (std::string line; ReadLine(file, line) && std::feof(file) == 0;) {
-    const Line kind = judge(std::string_view(line));
+    const Line kind = judge(line);
     if (kind != Line::kKept) isDropping = kind == Line::kDropped;
     if (!isDropping) end = std::ftell(file);
   }

@@ -1,9 +1,6 @@
 #include "kestrel/samples/tree_lines.hpp"
 
-#include <sstream>
-
 #include <gmock/gmock.h>
-#include <ncl/nxsmultiformat.h>
 
 #include "kestrel/base/settings.hpp"
 #include "kestrel/model/chain_trees.hpp"
@@ -12,6 +9,7 @@
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/user_trees.hpp"
 #include "kestrel/samples/output_files.hpp"
+#include "kestrel/samples/testing/nexus_reader.hpp"
 #include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/newick_reader.hpp"
 
@@ -74,17 +72,11 @@ TEST_F(TreeLinesTest, OtherProgramsReadTheFile) {
   GetTree(brlens, 0, 0).isCalibrated = YES;
   const std::string text =
       TreeFileHeader(brlens) + Line(brlens, "((4,2),(3,1))") + PrintTree(brlens, 0, 40) + "end;\n";
-  std::istringstream file(text);
-  PublicNexusReader reader(PublicNexusReader::NEXUS_TREES_BLOCK_BIT, NxsReader::IGNORE_WARNINGS);
-  NxsToken token(file);
-  reader.Execute(token);
-  const NxsTaxaBlock* names = reader.GetTaxaBlock(0);
-  EXPECT_EQ(names->GetTaxonLabel(1), "bat-2");
-  const NxsTreesBlock* trees = reader.GetTreesBlock(names, 0);
-  ASSERT_EQ(trees->GetNumTrees(), 2);
-  EXPECT_TRUE(trees->GetFullTreeDescription(1).IsRooted());
-  EXPECT_EQ(trees->GetFullTreeDescription(1).GetName(), "gen.40");
-  reader.DeleteBlocksFromFactories();
+  const NexusTrees nexus = ReadNexusTrees(text);
+  EXPECT_THAT(nexus.taxa, testing::ElementsAre("ape", "bat-2", "cat", "dog"));
+  ASSERT_EQ(nexus.trees.size(), 2);
+  EXPECT_EQ(nexus.trees[1].name, "gen.40");
+  EXPECT_TRUE(nexus.trees[1].isRooted);
 
   ASSERT_EQ(Execute(text), NO_ERROR) << printed;
   EXPECT_EQ(numUserTrees(), 2);
