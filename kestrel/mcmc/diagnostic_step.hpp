@@ -31,6 +31,8 @@ class SampledSplits {
   virtual std::vector<std::optional<KesFlt>> Deviations(int numSamples) = 0;
   // The same between two runs, at the time of the last call of Deviations.
   virtual std::optional<KesFlt> Deviation(int topology, int run, int otherRun) const = 0;
+  // The largest of the topologies' average deviations at that time.
+  virtual std::optional<KesFlt> LargestAverage() const = 0;
   virtual void PrintComparisons() = 0;  // of every two runs
 };
 

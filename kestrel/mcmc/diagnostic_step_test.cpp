@@ -18,6 +18,7 @@ class FixedSplits : public SampledSplits {
   std::optional<KesFlt> Deviation(int /*topology*/, int /*run*/, int /*otherRun*/) const override {
     return std::nullopt;
   }
+  std::optional<KesFlt> LargestAverage() const override { return std::nullopt; }
   int NumSamples() const override { return numSamples; }
   Status RemoveSamples(int from, int to) override {
     EXPECT_EQ(from, numRemoved + 1);

@@ -13,6 +13,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 class McmcTest : public KestrelTest {
  protected:
@@ -85,6 +86,14 @@ TEST_F(McmcTest, DiagnosticsOfAnAppendedRunNeedTheSameSampleFrequency) {
   EXPECT_THAT(printed, HasSubstr("   You have to use the same sampling frequency as in the old run "
                                  "to use relative burnin\n"));
   Run("mcmc relburnin=no;");
+}
+
+TEST_F(McmcTest, WarnsOfRunsThatDiffer) {
+  const char* const warning = "   Kestrel suspects that your runs have not converged";
+  Run("mcmc data=no nruns=2;");  // a handful of random trees each
+  EXPECT_THAT(printed, HasSubstr(warning));
+  Run("mcmc mcmcdiagn=no;");
+  EXPECT_THAT(printed, Not(HasSubstr(warning)));
 }
 
 struct RefusalCase {

@@ -144,7 +144,7 @@ Status RunChain(const CheckPointInfo& earlier, Seed& seed) {
   if (CloseKSPrintFiles(parts.files) != NO_ERROR) status = ERROR;
   ResetChainIds();
   if (AnyFailed(status != NO_ERROR)) return ERROR;
-  PrintReports(parts.run);
+  PrintReports(parts.run, *parts.splits, parts.steps);
   return NO_ERROR;
 }
 

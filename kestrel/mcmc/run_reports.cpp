@@ -1,6 +1,8 @@
 #include "kestrel/mcmc/run_reports.hpp"
 
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
@@ -73,16 +75,33 @@ void PrintAcceptance(int chainId) {
   }
 }
 
+void WarnOfDivergence(KesFlt deviation) {
+  KestrelPrint("\n");
+  for (const char* line :
+       {"************************* WARNING!! ************************************  ",
+        "Kestrel suspects that your runs have not converged because the tree       ",
+        "samples are very different (average standard deviation of split frequen-  "}) {
+    PrintMessage("%s\n", line);
+  }
+  PrintMessage("cies larger than 0.10 (%1.2f)). Kestrel suggests that you run the ana-   \n",
+               deviation);
+  PrintMessage("lysis longer or try to improve the MCMC sampling efficiency by fine-      \n");
+  PrintMessage("tuning MCMC proposal or heating parameters.                               \n");
+}
+
 }  // namespace
 
-void PrintReports(const ActiveRun& run) {
+void PrintReports(const ActiveRun& run, const SampledSplits& splits, SteppingStones* steps) {
   std::vector<KesFlt> maxLnL0 = run.maxLnL0;
   MaxToRoot(maxLnL0);
   PrintTimes(run);
   PrintBestStates(maxLnL0);
+  if (steps != nullptr) steps->PrintMarginalLikelihoods();
   for (int id = 0; id < chainStates.numGlobalChains; ++id) {
     if (id % chainParams.numChains == 0 || chainParams.allChains) PrintAcceptance(id);
   }
+  const std::optional<KesFlt> deviation = splits.LargestAverage();
+  if (steps == nullptr && deviation && *deviation > 0.1) WarnOfDivergence(*deviation);
 }
 
 }  // namespace kestrel

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "kestrel/mcmc/topology_diagnostics.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/move_records.hpp"
@@ -31,7 +32,7 @@ class RunReportsTest : public KestrelTest {
     chain.lastAcceptanceRate = 0.26;
     for (int i = 0; i < chainStates.numGlobalChains; ++i) run_.maxLnL0.push_back(-i - 1);
     testing::internal::CaptureStdout();
-    PrintReports(run_);
+    PrintReports(run_, *MakeSampledSplits(), nullptr);
     return testing::internal::GetCapturedStdout();
   }
 

@@ -28,9 +28,14 @@ void PartFreqStats::Add(KesFlt stdDev) {
   ++numPartitions;
 }
 
-std::optional<KesFlt> PartFreqStats::Deviation() const {
+std::optional<KesFlt> PartFreqStats::Average() const {
   if (numPartitions == 0) return std::nullopt;
-  return chainParams.diagnStat == MAXSTDDEV ? maxStdDev : sumStdDev / numPartitions;
+  return sumStdDev / numPartitions;
+}
+
+std::optional<KesFlt> PartFreqStats::Deviation() const {
+  if (numPartitions > 0 && chainParams.diagnStat == MAXSTDDEV) return maxStdDev;
+  return Average();
 }
 
 SplitDeviations::SplitDeviations(const SplitTable& table, int numSamples) {

@@ -16,6 +16,7 @@ struct PartFreqStats {
   int numPartitions = 0;
 
   void Add(KesFlt stdDev);
+  std::optional<KesFlt> Average() const;
   std::optional<KesFlt> Deviation() const;  // average or maximum, as the settings say
 };
 

@@ -157,6 +157,14 @@ class TopologyDiagnostics : public SampledSplits {
     return topologies_[topology].Deviations().OfPair(run, otherRun).Deviation();
   }
 
+  std::optional<KesFlt> LargestAverage() const override {
+    std::optional<KesFlt> largest;
+    for (const TopologySamples& topology : topologies_) {
+      largest = std::max(largest, topology.Deviations().OfAll().Average());
+    }
+    return largest;
+  }
+
   void PrintComparisons() override {
     for (std::size_t i = 0; i < topologies_.size(); ++i) {
       topologies_[i].Deviations().Print(
