@@ -26,8 +26,8 @@ TEST(PageLayoutTest, FillsTheLinesOfEachParagraph) {
           Padded("before.") + Padded("   usage   kept") +
           Padded("Name           -- what the option does, in so many words that they need a") +
           Padded("                  second line.") + Padded("") +
-          Padded("   A reference that is longer than a line has its further lines indented") +
-          Padded("      by three more."));
+          Padded("   A reference that is longer than a line has its further lines indented by") +
+          Padded("      three more."));
 }
 
 }  // namespace
