@@ -515,12 +515,6 @@ std::unique_ptr<SteppingStones> PlanSteps(ActiveRun& /*run*/, DiagnosticStep& /*
 
 // summary/comparetree_command.hpp
 
-Status DoCompareTreeParm(std::string_view /*parmName*/, const std::string& /*tkn*/) {
-  return Missing("DoCompareTreeParm");
-}
-
-Status DoCompareTree() { return Missing("DoCompareTree"); }
-
 // summary/plot_command.hpp
 
 // summary/sump_command.hpp
