@@ -13,6 +13,7 @@
 #include "kestrel/mcmc/run_chain.hpp"
 #include "kestrel/mcmc/start_state.hpp"
 #include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/model/chain_trees.hpp"
 #include "kestrel/model/model_check.hpp"
 #include "kestrel/model_commands/model_display.hpp"
 #include "kestrel/moves/move_choice.hpp"
@@ -36,6 +37,9 @@ void TellSummaries() {
   sumpParams.numRuns = sumtParams.numRuns = sumssParams.numRuns = chainParams.numRuns;
   if (chainParams.fileNameChanged) SetFileNames();
   chainParams.fileNameChanged = NO;
+  comptreeParams.filename1 = comptreeParams.filename2 =
+      TreeFileName(chainParams.chainFileName, 0, static_cast<int>(PrintedTrees().size()), 0,
+                   chainParams.numRuns);
 }
 
 Status DistributeChains() {

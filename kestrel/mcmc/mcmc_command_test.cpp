@@ -1,5 +1,8 @@
 #include "kestrel/mcmc/mcmc_command.hpp"
 
+#include <algorithm>
+#include <sstream>
+
 #include <gmock/gmock.h>
 
 #include "kestrel/base/settings.hpp"
@@ -86,6 +89,50 @@ TEST_F(McmcTest, DiagnosticsOfAnAppendedRunNeedTheSameSampleFrequency) {
   EXPECT_THAT(printed, HasSubstr("   You have to use the same sampling frequency as in the old run "
                                  "to use relative burnin\n"));
   Run("mcmc relburnin=no;");
+}
+
+struct DiagnosticsCase {
+  std::string name, settings, header;
+};
+class DiagnosticsFileTest : public McmcTest, public testing::WithParamInterface<DiagnosticsCase> {};
+
+TEST_P(DiagnosticsFileTest, HasAColumnForEachChainAndPair) {
+  Run("mcmc diagnfreq=500 swapfreq=5000 " + GetParam().settings + ";");
+  EXPECT_THAT(Column("walk.mcmc", 0), testing::IsSupersetOf({"Gen", "500", "1000"}));
+  const std::string text = Read("walk.mcmc");
+  EXPECT_THAT(text, HasSubstr(GetParam().header));
+  const std::string header = text.substr(text.find("\nGen") + 1);
+  const std::string line = text.substr(text.find("\n500") + 1);
+  const auto numColumns = [](const std::string& row) {
+    return std::count(row.begin(), row.begin() + row.find('\n'), '\t');
+  };
+  EXPECT_EQ(numColumns(line), numColumns(header));
+  EXPECT_THAT(line, Not(HasSubstr("nan")));
+}
+INSTANTIATE_TEST_SUITE_P(
+    Settings, DiagnosticsFileTest,
+    testing::Values(
+        DiagnosticsCase{"OneChain", "nruns=1", "\tTLMultiplier(V)$acc\tTLMultiplier(V)$lambda\n"},
+        DiagnosticsCase{"FixedTuning", "nruns=1 autotune=no", "\tTLMultiplier(V)$acc\n"},
+        DiagnosticsCase{"SeveralRuns", "nruns=2 nchains=2",
+                        "\tTLMultiplier(V)$acc_run2\tTLMultiplier(V)$lambda_run2\tSwap(1<>2)$acc(2)"
+                        "\tAvgStdDev(s)\n"},
+        DiagnosticsCase{"EveryChainAndPair",
+                        "nruns=2 nchains=2 allchains=yes allcomps=yes diagnstat=max",
+                        "\tTLMultiplier(V)$acc_run2_chn2\tTLMultiplier(V)$lambda_run2_chn2"
+                        "\tSwap(1<>2)$acc(2)\tMaxStdDev(s)\tMaxStdDev(s)(run1_run2)\n"}),
+    [](const auto& test) { return test.param.name; });
+
+TEST_F(McmcTest, TellsWhichChainsPickOtherMoves) {
+  Run("mcmcp nruns=2 nchains=2 ngen=1;");
+  const std::string title = "   The MCMC sampler will use the following moves";
+  Run("mcmc;");
+  EXPECT_THAT(printed, HasSubstr(title + ":\n      With prob.  Chain will use move\n"));
+  Run("propset NNI(Tau,V)$prob(,2)=0;\nmcmc;");
+  EXPECT_THAT(printed, HasSubstr(title + " for chain 2:\n"));
+  Run("propset NNI(Tau,V)$prob(2,)=0;\nmcmc;");
+  EXPECT_THAT(printed, HasSubstr(title + " for run 1, chain 2:\n"));
+  EXPECT_THAT(printed, HasSubstr(title + " for run 2:\n"));
 }
 
 TEST_F(McmcTest, WarnsOfRunsThatDiffer) {
