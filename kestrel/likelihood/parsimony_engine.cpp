@@ -28,9 +28,10 @@ class ParsimonyEngine : public DivisionEngine {
   explicit ParsimonyEngine(int division)
       : DivisionEngine({division}), info_(modelSettings[division]), fitch_(division) {
     for (int row = 0; row < fitch_.NumWeightRows(); ++row) AddCosts(row);
-    const Node empty = {fitch_.NoStates(), std::vector<KesFlt>(costs_.size())};
     nodes_ = FlipPool<Node>(chainStates.numLocalChains, NumTips() - 1,
-                            [&empty](int /*slot*/, int /*node*/) { return empty; });
+                            [this](int /*slot*/, int /*node*/) {
+                              return Node{fitch_.NoStates(), std::vector<KesFlt>(costs_.size())};
+                            });
   }
 
   KesFlt Evaluate(int chain) override {

@@ -26,8 +26,8 @@ class RegraftCosts {
 
  private:
   struct Division {
-    int number;
-    KesFlt costOfChange;
+    int number = 0;
+    KesFlt costOfChange = 0.0;
     BinaryWeights weights;
   };
 

@@ -147,7 +147,7 @@ class LikelihoodTest : public ModelTest {
       const std::string last = clades.back();
       clades.pop_back();
       std::string& other = clades[random() % clades.size()];
-      other = "(" + other + "," + last + ")" + branch();
+      other = common::Format("(%s,%s)%s", other.c_str(), last.c_str(), branch().c_str());
     }
     // The root tip of an unrooted tree comes last.
     if (!isRooted) {
