@@ -1,6 +1,8 @@
 #include "kestrel/base/processes.hpp"
 
+#include <chrono>
 #include <cstdlib>
+#include <thread>
 
 #include <mpi.h>
 
@@ -24,6 +26,28 @@ void Require(int result, const char* message) {
   if (result != MPI_SUCCESS) throw FatalError(message);
 }
 
+// Asks again until the answer is yes. A process that waits for long leaves the processor to those
+// that have work, as there may be more processes than processors.
+template <class Question>
+void WaitFor(Question isDone) {
+  using Clock = std::chrono::steady_clock;
+  const Clock::time_point start = Clock::now();
+  while (!isDone()) {
+    if (Clock::now() - start > std::chrono::microseconds(50)) {
+      std::this_thread::sleep_for(std::chrono::microseconds(10));
+    }
+  }
+}
+
+void Finish(int result, MPI_Request& request, const char* message) {
+  Require(result, message);
+  WaitFor([&] {
+    int isDone = 0;
+    Require(MPI_Test(&request, &isDone, MPI_STATUS_IGNORE), message);
+    return isDone != 0;
+  });
+}
+
 int Count(std::size_t size) {
   if (size > 0x7FFFFFFF) throw FatalError("A message between processes is too long\n");
   return static_cast<int>(size);
@@ -34,10 +58,10 @@ void Reduce(std::span<T> values, MPI_Datatype type, MPI_Op operation) {
   if (!started) return;
   void* const data = values.data();
   const int count = Count(values.size());
-  const int result = IsRoot()
-                         ? MPI_Reduce(MPI_IN_PLACE, data, count, type, operation, 0, MPI_COMM_WORLD)
-                         : MPI_Reduce(data, nullptr, count, type, operation, 0, MPI_COMM_WORLD);
-  Require(result, "Problem summing over the processes\n");
+  MPI_Request request{};
+  Finish(MPI_Ireduce(IsRoot() ? MPI_IN_PLACE : data, IsRoot() ? data : nullptr, count, type,
+                     operation, 0, MPI_COMM_WORLD, &request),
+         request, "Problem summing over the processes\n");
 }
 
 }  // namespace
@@ -62,7 +86,9 @@ void AbortProcesses(int status) {
 }
 
 void WaitForAll() {
-  if (started) Require(MPI_Barrier(MPI_COMM_WORLD), "Problem at command barrier\n");
+  if (!started) return;
+  MPI_Request request{};
+  Finish(MPI_Ibarrier(MPI_COMM_WORLD, &request), request, "Problem at command barrier\n");
 }
 
 bool AnyFailed(bool failed) {
@@ -73,12 +99,12 @@ bool AnyFailed(bool failed) {
 
 void Broadcast(std::string& text) {
   if (!started) return;
+  constexpr const char* kMessage = "Problem broadcasting command string\n";
   int length = Count(text.size());
-  Require(MPI_Bcast(&length, 1, MPI_INT, 0, MPI_COMM_WORLD),
-          "Problem broadcasting command string\n");
+  MPI_Request request{};
+  Finish(MPI_Ibcast(&length, 1, MPI_INT, 0, MPI_COMM_WORLD, &request), request, kMessage);
   text.resize(length);
-  Require(MPI_Bcast(text.data(), length, MPI_CHAR, 0, MPI_COMM_WORLD),
-          "Problem broadcasting command string\n");
+  Finish(MPI_Ibcast(text.data(), length, MPI_CHAR, 0, MPI_COMM_WORLD, &request), request, kMessage);
 }
 
 void SumToRoot(std::span<int> values) { Reduce(values, MPI_INT, MPI_SUM); }
@@ -88,20 +114,27 @@ void MaxToRoot(std::span<double> values) { Reduce(values, MPI_DOUBLE, MPI_MAX); 
 
 void SumToAll(std::span<int> values) {
   if (!started) return;
-  Require(MPI_Allreduce(MPI_IN_PLACE, values.data(), Count(values.size()), MPI_INT, MPI_SUM,
-                        MPI_COMM_WORLD),
-          "Problem summing over the processes\n");
+  MPI_Request request{};
+  Finish(MPI_Iallreduce(MPI_IN_PLACE, values.data(), Count(values.size()), MPI_INT, MPI_SUM,
+                        MPI_COMM_WORLD, &request),
+         request, "Problem summing over the processes\n");
 }
 
 void SendTo(int process, std::string_view bytes) {
-  Require(MPI_Send(bytes.data(), Count(bytes.size()), MPI_CHAR, process, kTag, MPI_COMM_WORLD),
-          "Problem sending to another process\n");
+  MPI_Request request{};
+  Finish(MPI_Isend(bytes.data(), Count(bytes.size()), MPI_CHAR, process, kTag, MPI_COMM_WORLD,
+                   &request),
+         request, "Problem sending to another process\n");
 }
 
 std::string ReceiveFrom(int process) {
   MPI_Status status;
-  Require(MPI_Probe(process, kTag, MPI_COMM_WORLD, &status),
-          "Problem receiving from another process\n");
+  WaitFor([&] {
+    int isThere = 0;
+    Require(MPI_Iprobe(process, kTag, MPI_COMM_WORLD, &isThere, &status),
+            "Problem receiving from another process\n");
+    return isThere != 0;
+  });
   int length = 0;
   MPI_Get_count(&status, MPI_CHAR, &length);
   std::string bytes(length, '\0');
@@ -111,12 +144,11 @@ std::string ReceiveFrom(int process) {
 }
 
 std::string ExchangeWith(int partner, std::string_view bytes) {
-  MPI_Request request;
-  Require(MPI_Isend(bytes.data(), Count(bytes.size()), MPI_CHAR, partner, kTag, MPI_COMM_WORLD,
-                    &request),
-          "Problem sending to another process\n");
+  MPI_Request request{};
+  const int sending = MPI_Isend(bytes.data(), Count(bytes.size()), MPI_CHAR, partner, kTag,
+                                MPI_COMM_WORLD, &request);
   std::string theirs = ReceiveFrom(partner);
-  MPI_Wait(&request, MPI_STATUS_IGNORE);
+  Finish(sending, request, "Problem sending to another process\n");
   return theirs;
 }
 

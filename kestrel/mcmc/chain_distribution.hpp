@@ -15,7 +15,10 @@ ChainBlock BlockOf(int process);
 // Each local slot plays its own chain.
 void SetChainIds();
 
-// Every chain's state is that of the slot with its number again, in copy 0.
+// All processes call these at the same time.
+void RedistributeParamVals();  // chains start where process 0 has them
+void ReassembleMoveInfo();     // process 0 learns how all chains use the proposals
+// After a run: every process has the states of all chains, by chain number and in copy 0.
 void ResetChainIds();
 
 }  // namespace kestrel

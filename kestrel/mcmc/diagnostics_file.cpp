@@ -4,6 +4,8 @@
 
 #include "common/format.hpp"
 #include "kestrel/base/processes.hpp"
+#include "kestrel/mcmc/chain_distribution.hpp"
+#include "kestrel/mcmc/heat_swaps.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/move_records.hpp"
 #include "kestrel/records/run_settings.hpp"
@@ -51,7 +53,7 @@ std::string Legend() {
 
 }  // namespace
 
-DiagnosticsFile::DiagnosticsFile(const ActiveRun& run, const DiagnosticStep& diagnostics,
+DiagnosticsFile::DiagnosticsFile(ActiveRun& run, const DiagnosticStep& diagnostics,
                                  const SampledSplits& splits, SampleFile& file)
     : run_(run), diagnostics_(diagnostics), splits_(splits), file_(file) {
   for (int i = 0; i < chainParams.numRuns; ++i) {
@@ -127,6 +129,8 @@ Status DiagnosticsFile::Begin() {
 }
 
 Status DiagnosticsFile::Run(int generation) {
+  ReassembleMoveInfo();
+  ReassembleSwapInfo(run_);
   if (!IsRoot()) return NO_ERROR;
   std::string text = std::to_string(generation);
   for (const Column& column : columns_) text += '\t' + column.value();

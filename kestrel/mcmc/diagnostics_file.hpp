@@ -13,8 +13,8 @@ namespace kestrel {
 // Keeps a record of how well the chains move: a line for each diagnostic generation.
 class DiagnosticsFile : public RunService {
  public:
-  DiagnosticsFile(const ActiveRun& run, const DiagnosticStep& diagnostics,
-                  const SampledSplits& splits, SampleFile& file);
+  DiagnosticsFile(ActiveRun& run, const DiagnosticStep& diagnostics, const SampledSplits& splits,
+                  SampleFile& file);
 
   Status Begin() override;
   bool IsDue(int generation) const override { return IsDiagnosticGeneration(run_, generation); }
@@ -32,7 +32,7 @@ class DiagnosticsFile : public RunService {
   void AddSwaps(int run);
   void AddDeviations();
 
-  const ActiveRun& run_;
+  ActiveRun& run_;
   const DiagnosticStep& diagnostics_;
   const SampledSplits& splits_;
   SampleFile& file_;

@@ -1,6 +1,7 @@
 #include "kestrel/mcmc/mcmc_command.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 
 #include "kestrel/base/printing.hpp"
@@ -84,6 +85,13 @@ Status PrepareRun(Seed seed) {
   return SetUpLikelihoods();
 }
 
+// The processes set up later analyses alike.
+Seed SeedOfRoot(Seed seed) {
+  std::array<int, 1> ofRoot = {IsRoot() ? seed : 0};
+  SumToAll(ofRoot);
+  return ofRoot[0];
+}
+
 Status RunAnalysis() {
   PrintMessage("Running Markov chain\n");
   if (CheckTemperature() != NO_ERROR) return ERROR;
@@ -92,9 +100,10 @@ Status RunAnalysis() {
   GetStamp();
   CheckPointInfo earlier;
   if (PrepareRun(seed) != NO_ERROR) return ERROR;
-  if (SetStartState(seed, earlier) != NO_ERROR) return ERROR;
+  // The processes draw different start states, of which only those of process 0 count.
+  if (AnyFailed(SetStartState(seed, earlier) != NO_ERROR)) return ERROR;
   if (RunChain(earlier, seed) != NO_ERROR) return ERROR;
-  settings.globalSeed = seed;
+  settings.globalSeed = SeedOfRoot(seed);
   return NO_ERROR;
 }
 

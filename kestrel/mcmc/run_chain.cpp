@@ -12,6 +12,7 @@
 #include "kestrel/mcmc/diagnostic_step.hpp"
 #include "kestrel/mcmc/diagnostics_file.hpp"
 #include "kestrel/mcmc/earlier_files.hpp"
+#include "kestrel/mcmc/heat_swaps.hpp"
 #include "kestrel/mcmc/progress_output.hpp"
 #include "kestrel/mcmc/run_end.hpp"
 #include "kestrel/mcmc/run_loop.hpp"
@@ -82,9 +83,10 @@ Service* Add(RunServices& services, std::unique_ptr<Service> service) {
 }
 
 // In the order of the run loop.
-Status AddServices(RunParts& parts, const CheckPointInfo& earlier) {
+Status AddServices(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
   RunServices& services = parts.services;
   ActiveRun& run = parts.run;
+  Add(services, std::make_unique<SwapStep>(run, seed));
   Add(services, std::make_unique<ProgressStep>(run));
   Add(services, std::make_unique<SampleStep>(run, parts.files, *parts.splits));
   parts.diagnostics = Add(services, std::make_unique<DiagnosticStep>(run, *parts.splits));
@@ -127,7 +129,7 @@ Status ContinueRun(RunParts& parts) {
 }
 
 Status RunFromStartToEnd(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
-  if (AddServices(parts, earlier) != NO_ERROR) return ERROR;
+  if (AddServices(parts, earlier, seed) != NO_ERROR) return ERROR;
   const Status status = parts.run.generation == 0 ? BeginRun(parts) : ContinueRun(parts);
   return status == NO_ERROR ? RunGenerations(parts.run, parts.services, seed) : ERROR;
 }
@@ -137,6 +139,7 @@ Status RunFromStartToEnd(RunParts& parts, const CheckPointInfo& earlier, Seed& s
 Status RunChain(const CheckPointInfo& earlier, Seed& seed) {
   if (CheckNumberOfTaxa() != NO_ERROR) return ERROR;
   SetChainIds();
+  RedistributeParamVals();
   RunParts parts;
   parts.run.generation = earlier.generation;
   StartChains(parts.run);

@@ -7,6 +7,8 @@
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
+#include "kestrel/mcmc/heat_swaps.hpp"
+#include "kestrel/mcmc/swap_report.hpp"
 #include "kestrel/records/move_records.hpp"
 #include "kestrel/records/run_settings.hpp"
 
@@ -91,7 +93,7 @@ void WarnOfDivergence(KesFlt deviation) {
 
 }  // namespace
 
-void PrintReports(const ActiveRun& run, const SampledSplits& splits, SteppingStones* steps) {
+void PrintReports(ActiveRun& run, const SampledSplits& splits, SteppingStones* steps) {
   std::vector<KesFlt> maxLnL0 = run.maxLnL0;
   MaxToRoot(maxLnL0);
   PrintTimes(run);
@@ -100,6 +102,8 @@ void PrintReports(const ActiveRun& run, const SampledSplits& splits, SteppingSto
   for (int id = 0; id < chainStates.numGlobalChains; ++id) {
     if (id % chainParams.numChains == 0 || chainParams.allChains) PrintAcceptance(id);
   }
+  ReassembleSwapInfo(run);
+  PrintSwapInfo(run);
   const std::optional<KesFlt> deviation = splits.LargestAverage();
   if (steps == nullptr && deviation && *deviation > 0.1) WarnOfDivergence(*deviation);
 }

@@ -8,6 +8,6 @@ namespace kestrel {
 
 // Tells the user how a run went: times, best states, acceptance of proposals, whether the runs
 // agree. `steps` is null outside of stepping-stone runs.
-void PrintReports(const ActiveRun& run, const SampledSplits& splits, SteppingStones* steps);
+void PrintReports(ActiveRun& run, const SampledSplits& splits, SteppingStones* steps);
 
 }  // namespace kestrel
