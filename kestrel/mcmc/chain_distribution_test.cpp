@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "kestrel/base/processes.hpp"
+#include "kestrel/model/chain_state.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/run_settings.hpp"
@@ -33,12 +34,11 @@ TEST_F(ChainDistributionTest, ChainsReturnToTheirSlots) {
   };
   // The chains 2, 0 and 1, each with its number in the current copy.
   chainStates.chainId = {2, 0, 1};
-  chainStates.state = {1, 0, 1};
+  for (const int slot : {0, 2}) ChainCopies(slot).Begin();
   for (int slot = 0; slot < 3; ++slot) {
     const int copy = chainStates.state[slot];
     shape(slot, copy) = chainStates.chainId[slot];
     GetTreeFromIndex(0, slot, copy).nodes[0].length = chainStates.chainId[slot];
-    GetTreeFromIndex(0, slot, 1 - copy).nodes[0].length = -1.0;
   }
   ResetChainIds();
   EXPECT_THAT(chainStates.chainId, testing::ElementsAre(0, 1, 2));

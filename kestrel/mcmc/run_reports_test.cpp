@@ -31,6 +31,7 @@ class RunReportsTest : public KestrelTest {
     chain.nTotAccepted = 1;
     chain.lastAcceptanceRate = 0.26;
     for (int i = 0; i < chainStates.numGlobalChains; ++i) run_.maxLnL0.push_back(-i - 1);
+    run_.swapInfo.assign(chainParams.numRuns, IntegerMatrix(chainParams.numChains));
     testing::internal::CaptureStdout();
     PrintReports(run_, *MakeSampledSplits(), nullptr);
     return testing::internal::GetCapturedStdout();
