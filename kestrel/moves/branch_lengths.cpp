@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "kestrel/moves/clock_steps.hpp"
 #include "kestrel/moves/relaxed_lengths.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/records/model_params.hpp"
@@ -15,18 +16,6 @@ namespace {
 // The nodes of an unrooted tree that have a branch.
 std::span<TreeNode* const> Branches(const BinaryTree& tree) {
   return std::span(tree.allDownPass).first(tree.allDownPass.size() - 1);
-}
-
-// Whether the depth of a clock tree's node can change at all.
-bool IsFree(const TreeNode& node, bool isRootFixed) {
-  if (node.isDated) return node.calib->prior != CALIB_FIXED;
-  const bool isRoot = node.anc->anc == nullptr;
-  return node.left != nullptr && !(isRoot && isRootFixed);
-}
-
-bool IsAllowed(KesFlt age, const Calibration& calibration) {
-  if (calibration.prior == CALIB_OFFSETEXPONENTIAL) return age >= calibration.offset;
-  return calibration.prior != CALIB_UNIFORM || (age >= calibration.min && age <= calibration.max);
 }
 
 }  // namespace
@@ -84,16 +73,15 @@ void Move_TreeStretch(Try& attempt) {
   BinaryTree& tree = attempt.now.Edit(attempt.param);
   const KesFlt lnFactor = attempt.tuning[0] * (RandomNumber(attempt.seed) - 0.5);
   const KesFlt factor = std::exp(lnFactor);
-  const bool isRootFixed = attempt.param.paramId == kBrlensClockUniform &&
-                           modelParams[attempt.param.relParts[0]].treeAgePr == "Fixed";
   int stretched = 0;
   for (TreeNode* node : tree.allDownPass) {
-    if (node == tree.root || !IsFree(*node, isRootFixed)) continue;
+    if (node == tree.root || !HasFreeDepth(*node, attempt.param)) continue;
     node->nodeDepth *= factor;
     ++stretched;
     if (!node->isDated) continue;
     node->age *= factor;
-    if (!IsAllowed(node->age, *node->calib)) attempt.abortMove = YES;
+    const Range ages = AllowedAges(*node->calib);
+    if (node->age < ages.min || node->age > ages.max) attempt.abortMove = YES;
   }
   SetClockBrlens(tree);
   const auto branches = std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);

@@ -9,4 +9,13 @@ namespace kestrel {
 // Adds what that means for the proposal ratio; aborts when an effective length gets out of range.
 void KeepBranchRates(Try& attempt, const Param& brlens);
 
+// The same after exchanges of subtrees, but independent branch rates follow the lengths: each
+// branch keeps its effective length.
+void KeepEventPlaces(Try& attempt, const Param& brlens);
+
+// After a subtree moved, with the node above it, away from its sibling: the events of all branches
+// but its own stay where they are on the tree.
+void MoveEvents(Try& attempt, const Param& brlens, const TreeNode& subtree,
+                const TreeNode& formerSibling);
+
 }  // namespace kestrel

@@ -416,8 +416,6 @@ std::unique_ptr<DivisionEngine> MakeStandardEngine(int /*division*/) {
 
 // moves/clock_nodes.hpp
 
-void Move_NodeSliderClock(Try& /*attempt*/) { Stop("Move_NodeSliderClock"); }
-
 void Move_LocalClock(Try& /*attempt*/) { Stop("Move_LocalClock"); }
 
 // moves/clock_spr.hpp
@@ -426,11 +424,7 @@ void Move_SPRClock(Try& /*attempt*/) { Stop("Move_SPRClock"); }
 
 // moves/clock_topology.hpp
 
-void Move_ExtSPRClock(Try& /*attempt*/) { Stop("Move_ExtSPRClock"); }
-
 void Move_ExtSSClock(Try& /*attempt*/) { Stop("Move_ExtSSClock"); }
-
-void Move_NNIClock(Try& /*attempt*/) { Stop("Move_NNIClock"); }
 
 void Move_ParsSPRClock(Try& /*attempt*/) { Stop("Move_ParsSPRClock"); }
 
