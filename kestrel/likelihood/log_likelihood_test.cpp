@@ -50,6 +50,21 @@ TEST_F(EngineTest, RescalesOnLargeTrees) {
   }
 }
 
+// Neighbours that contradict each other on the shortest branches.
+TEST_F(EngineTest, ContradictionsOnShortBranchesStayPossible) {
+  const TextbookModel model = GtrWithGamma();
+  UseTree(
+      "(((1:1e-8,2:1e-8):1e-8,(3:1e-8,4:1e-8):1e-8):1e-8,((5:1e-8,6:1e-8):1e-8,7:1e-8):1e-8,"
+      "8:1e-8)");
+  const std::vector<SitePattern> sites = {{1, 2, 4, 8, 1, 2, 4, 8}, {1, 1, 2, 2, 4, 4, 4, 8}};
+  UseSites(sites);
+  ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
+  TouchAllPartitions();
+  const KesFlt lnL = LogLike(kChain);
+  EXPECT_LT(lnL, -100.0);
+  EXPECT_NEAR(lnL, Textbook(model, sites), 1e-5 * std::abs(lnL));
+}
+
 // Too many for the small tables of the nucleotide kernels.
 TEST_F(EngineTest, TipsCanShowEverySetOfNucleotides) {
   const TextbookModel model = GtrWithGamma();
@@ -167,6 +182,60 @@ TEST_F(EngineTest, RestrictionSitesAreConditionedOnTheirCoding) {
   const KesFlt observed = 1.0 - std::exp(pruning.LnLikelihood(Tree(), sites[0])) -
                           std::exp(pruning.LnLikelihood(Tree(), sites[1]));
   EXPECT_NEAR(LogLike(kChain), Textbook(model, sites) - 7.0 * std::log(observed), 1e-5);
+}
+
+// What one chain tries and gives up leaves the other's likelihoods as they were.
+TEST_F(EngineTest, ChainsShareTheirSpares) {
+  GtrWithGamma();
+  SetUp(12, 20);
+  for (int copy = 0; copy < 2; ++copy) {
+    std::ranges::copy(chainStates.paramValues.Row(kChain, 1),
+                      chainStates.paramValues.Row(0, copy).begin());
+  }
+  std::array<ChainCopies, 2> chains = {ChainCopies(0), ChainCopies(1)};
+  std::array<KesFlt, 2> lnL{};
+  for (int chain = 0; chain < 2; ++chain) {
+    lnL[chain] = LogLike(chain);
+    AcceptLikelihoods(chain);
+  }
+  EXPECT_EQ(lnL[0], lnL[1]);
+  for (int i = 0; i < 40; ++i) {
+    const int chain = i % 3 == 0 ? 0 : 1;
+    ChainCopies& copies = chains[chain];
+    copies.Begin();
+    copies.Now().Edit(*Info().brlensParam).nodes[random_() % 22].length = 0.01 * (1 + i);
+    copies.FlagChanges();
+    const KesFlt tried = LogLike(chain);
+    if (i % 2 == 0) {
+      copies.Accept();
+      AcceptLikelihoods(chain);
+      lnL[chain] = tried;
+    } else {
+      copies.Reject();
+      ResetFlips(chain);
+    }
+  }
+  TouchAllPartitions();
+  for (int chain = 0; chain < 2; ++chain) {
+    EXPECT_EQ(LogLike(chain), lnL[chain]);
+    AcceptLikelihoods(chain);
+  }
+}
+
+TEST_F(EngineTest, ChainsTakeTheWeightsOfTheirPosition) {
+  F81();
+  chainParams.numChains = 2;
+  chainParams.weightScheme = {20.0, 20.0, 1.0};
+  SetUp(8, 20);
+  const KesFlt heated = LogLike(kChain);
+  AcceptLikelihoods(kChain);
+  for (ModelInfo& info : modelSettings) info.touched = info.allTouched = info.cijkTouched = NO;
+  const KesFlt cold = LogLikeWithWeights(kChain, 0);
+  EXPECT_NE(cold, heated);
+  EXPECT_EQ(LogLikeWithWeights(kChain, 1), heated);
+  EXPECT_EQ(LogLike(kChain), heated);
+  std::swap(chainStates.chainId[0], chainStates.chainId[1]);
+  EXPECT_EQ(LogLike(kChain), cold);
 }
 
 TEST_F(EngineTest, PriorRunsLeaveTheDataOut) {
