@@ -14,7 +14,9 @@ SIMD_INLINE void Calculate(const typename P::Scalar* a, const typename P::Scalar
                            typename P::Scalar* out) {
   const P x = P::Load(a);
   const P y = P::Load(b);
-  const P values = Max(x * y + x / y, y - x) * IfLess(x, P(0.3), P(3), y);
+  const P limit(0.3F);
+  const P three(3.0F);
+  const P values = Max(x * y + x / y, y - x) * IfLess(x, limit, three, y);
   values.Store(out);
   out[P::kLanes] = Sum(values);
 }
@@ -29,7 +31,7 @@ SIMD_CLONES void CalculateDoubles(const double* a, const double* b, double* out)
 template <class T>
 std::vector<T> Numbers(std::size_t count, T step) {
   std::vector<T> numbers(count);
-  for (std::size_t i = 0; i < count; ++i) numbers[i] = T(1) / (step + T(i));
+  for (std::size_t i = 0; i < count; ++i) numbers[i] = T{1} / (step + static_cast<T>(i));
   return numbers;
 }
 

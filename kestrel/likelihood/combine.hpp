@@ -23,9 +23,9 @@ struct Tile {
 
 struct TilePlace {
   Shape shape;
-  std::size_t block;  // the first one
-  int category;
-  int state;  // the first one
+  std::size_t block = 0;  // the first one
+  int category = 0;
+  int state = 0;  // the first one
 };
 
 template <int Width>  // of the table; 0 when it is known at run time only
@@ -192,7 +192,7 @@ SIMD_INLINE void CombineBlocks(const NodeUpdate& update, const Shape& shape, std
     CondLikeFlt* const scalers = update.scalers + block * kBlockSites;
     (first.Scalers(block) + second.Scalers(block)).Store(scalers);
     if (AnyLess(largest[b], SiteValues(kSmallValue))) {
-      std::array<CondLikeFlt, kBlockSites> bySite;  // keeps `largest` in registers
+      std::array<CondLikeFlt, kBlockSites> bySite{};  // keeps `largest` in registers
       largest[b].Store(bySite.data());
       ScaleUp(bySite.data(), shape.BlockSize(), update.values + block * shape.BlockSize(), scalers);
     }
@@ -220,27 +220,29 @@ SIMD_INLINE void CombineSources(const NodeUpdate& update, BlockRange blocks,
 template <int States, int Width, class... RootTip>
 SIMD_INLINE void CombineNeighbours(const NodeUpdate& update, BlockRange blocks,
                                    const RootTip&... rootTip) {
-  using Interior = InteriorSource<StoredValues>;
+  using Tip = TipSource<Width>;
   using Cherry = InteriorSource<CherryValues<Width>>;
+  using Interior = InteriorSource<StoredValues>;
   const bool isSorted = update.left.kind <= update.right.kind;
   const Neighbour& first = isSorted ? update.left : update.right;
   const Neighbour& second = isSorted ? update.right : update.left;
   const auto combine = [&](const auto& a, const auto& b) __attribute__((always_inline)) {
     CombineSources<States>(update, blocks, a, b, rootTip...);
   };
-  const auto combineWithSecond = [&](const auto& a) __attribute__((always_inline)) {
-    if (second.kind == Neighbour::kInterior) return combine(a, Interior(second));
+  const auto combineTipOrCherry = [&](const auto& b) __attribute__((always_inline)) {
     if constexpr (Width != 0) {
-      if (second.kind == Neighbour::kCherry) return combine(a, Cherry(second));
+      if (first.kind == Neighbour::kCherry) return combine(Cherry(first), b);
     }
-    combine(a, TipSource<Width>(second.tips[0], update.tableWidth));
+    combine(Tip(first.tips[0], update.tableWidth), b);
   };
-  if (first.kind == Neighbour::kTip) {
-    combineWithSecond(TipSource<Width>(first.tips[0], update.tableWidth));
-  } else if (first.kind == Neighbour::kInterior) {
+  if (first.kind == Neighbour::kInterior) {
     combine(Interior(first), Interior(second));
+  } else if (second.kind == Neighbour::kInterior) {
+    combineTipOrCherry(Interior(second));
+  } else if (second.kind == Neighbour::kTip) {
+    combine(Tip(first.tips[0], update.tableWidth), Tip(second.tips[0], update.tableWidth));
   } else if constexpr (Width != 0) {
-    combineWithSecond(Cherry(first));
+    combineTipOrCherry(Cherry(second));
   }
 }
 

@@ -76,10 +76,9 @@ DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& ke
 void DivisionLikelihoods::AddTip(int localTaxon) {
   Tip tip = {GetTipCodes(division_, localTaxon), {}};
   // Sites after the last one show all states: their likelihood is 1.
-  const std::uint64_t all = AllStates(division_);
-  const auto missing = std::ranges::find(tip.states.sets, all) - tip.states.sets.begin();
-  if (missing == static_cast<std::ptrdiff_t>(tip.states.sets.size()))
-    tip.states.sets.push_back(all);
+  std::vector<std::uint64_t>& sets = tip.states.sets;
+  const auto missing = std::ranges::find(sets, AllStates(division_)) - sets.begin();
+  if (missing == std::ssize(sets)) sets.push_back(AllStates(division_));
   tip.states.codes.resize(blocks_ * kBlockSites, static_cast<std::int32_t>(missing));
   tips_.push_back(std::move(tip));
 }

@@ -135,7 +135,7 @@ class EngineTest : public LikelihoodTest {
     Info().colsPerChar = 3;
     Info().nst = 2;
     AddParam(PARAM_TRATIO, {3.5});
-    const Frequencies pi = Ascending(61);
+    Frequencies pi = Ascending(61);
     AddParam(PARAM_STATEFREQ, {}, pi);
     return pi;
   }
@@ -186,7 +186,7 @@ class EngineTest : public LikelihoodTest {
   // A division with random data on a random tree, ready for the first evaluation.
   std::vector<SitePattern> SetUp(int tips, int sites, bool isRooted = NO) {
     UseTree(RandomTree(tips, isRooted, random_));
-    const std::vector<SitePattern> patterns = RandomSites(sites, random_);
+    std::vector<SitePattern> patterns = RandomSites(sites, random_);
     UseSites(patterns);
     divisionEngines.clear();
     EXPECT_EQ(SetUpLikelihoods(), NO_ERROR);
