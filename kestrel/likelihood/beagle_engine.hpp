@@ -3,11 +3,13 @@
 #include <memory>
 
 #include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/likelihood/site_sums.hpp"
 
 namespace kestrel {
 
-// Has the BEAGLE library compute a division. None after a message when it can't: the program's own
-// kernels then do.
-std::unique_ptr<DivisionEngine> MakeBeagleEngine(int division);
+// Has the BEAGLE library compute the site likelihoods of a division, from which `likelihood` makes
+// its value. None after a message when it can't: the program's own kernels then do.
+std::unique_ptr<DivisionEngine> MakeBeagleEngine(int division,
+                                                 KesFlt (*likelihood)(const SiteTask& task));
 
 }  // namespace kestrel

@@ -70,7 +70,7 @@ std::unique_ptr<DivisionEngine> MakeEngine(int division) {
   const ModelInfo& info = modelSettings[division];
   if (info.parsModelId) return MakeParsimonyEngine(division);
   if (MayUseBeagle(info) && !IsReported(info)) {
-    if (auto engine = MakeBeagleEngine(division)) return engine;
+    if (auto engine = MakeBeagleEngine(division, ChooseKernels(info).Likelihood)) return engine;
   }
   const bool isSse = HasSseFamily(info) && !IsReported(info) && info.correlation == nullptr;
   PrintMessage("Using standard %s likelihood calculator for division %d (single-precision)\n",

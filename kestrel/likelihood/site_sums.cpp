@@ -34,19 +34,6 @@ KesFlt InvariableShare(int division, int chain) {
   return pInvar == nullptr ? 0.0 : Values(*pInvar, chain)[0];
 }
 
-// The process rests in the second half of its states under the covarion model.
-std::vector<KesFlt> ModelFrequencies(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
-  const std::span<const KesFlt> observable = SubValues(*info.stateFreq, chain);
-  std::vector<KesFlt> freqs(observable.begin(), observable.end());
-  if (info.switchRates == nullptr) return freqs;
-  const std::span<const KesFlt> rates = Values(*info.switchRates, chain);
-  const KesFlt on = rates[0] / (rates[0] + rates[1]);
-  for (KesFlt& freq : freqs) freq *= on;
-  for (const KesFlt freq : observable) freqs.push_back((1.0 - on) * freq);
-  return freqs;
-}
-
 SIMD_CLONES void SumBlocks(const NodeValues& node, const CondLikeFlt* weights, KesFlt* likes,
                            KesFlt* scalers) {
   const std::size_t count = node.shape.BlockSize() / kBlockSites;
@@ -73,19 +60,10 @@ SIMD_CLONES KesFlt SumLogs(const KesFlt* likes, const KesFlt* scalers, const Kes
 
 // [category][state] weight of the category times frequency of the state.
 std::vector<CondLikeFlt> StateWeights(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
   const std::vector<KesFlt> freqs = ModelFrequencies(division, chain);
-  std::vector<KesFlt> shares(info.numGammaCats, 1.0 / info.numGammaCats);
-  if (info.numOmegaCats > 1) {
-    const std::span<const KesFlt> classes = SubValues(*info.omega, chain);
-    shares.assign(classes.begin(), classes.begin() + info.numOmegaCats);
-  }
-  const KesFlt variable = 1.0 - InvariableShare(division, chain);
   std::vector<CondLikeFlt> weights;
-  for (const KesFlt share : shares) {
-    for (const KesFlt freq : freqs) {
-      weights.push_back(static_cast<CondLikeFlt>(variable * share * freq));
-    }
+  for (const KesFlt share : CategoryShares(division, chain)) {
+    for (const KesFlt freq : freqs) weights.push_back(static_cast<CondLikeFlt>(share * freq));
   }
   return weights;
 }
@@ -117,6 +95,30 @@ void AddInvariableSites(const SiteTask& task) {
 
 }  // namespace
 
+std::vector<KesFlt> ModelFrequencies(int division, int chain) {
+  const ModelInfo& info = modelSettings[division];
+  const std::span<const KesFlt> observable = SubValues(*info.stateFreq, chain);
+  std::vector<KesFlt> freqs(observable.begin(), observable.end());
+  if (info.switchRates == nullptr) return freqs;
+  const std::span<const KesFlt> rates = Values(*info.switchRates, chain);
+  const KesFlt on = rates[0] / (rates[0] + rates[1]);
+  for (KesFlt& freq : freqs) freq *= on;
+  for (const KesFlt freq : observable) freqs.push_back((1.0 - on) * freq);
+  return freqs;
+}
+
+std::vector<KesFlt> CategoryShares(int division, int chain) {
+  const ModelInfo& info = modelSettings[division];
+  std::vector<KesFlt> shares(info.numGammaCats, 1.0 / info.numGammaCats);
+  if (info.numOmegaCats > 1) {
+    const std::span<const KesFlt> classes = SubValues(*info.omega, chain);
+    shares.assign(classes.begin(), classes.begin() + info.numOmegaCats);
+  }
+  const KesFlt variable = 1.0 - InvariableShare(division, chain);
+  for (KesFlt& share : shares) share *= variable;
+  return shares;
+}
+
 SitePatterns GetSitePatterns(int division) {
   const ModelInfo& info = modelSettings[division];
   SitePatterns patterns;
@@ -140,11 +142,13 @@ SitePatterns GetSitePatterns(int division) {
 }
 
 void SumSites(const SiteTask& task) {
-  SiteLikelihoods& sites = *task.likelihoods;
-  sites.likes.resize(task.basal.blocks * kBlockSites);
-  sites.scalers.resize(task.basal.blocks * kBlockSites);
-  const std::vector<CondLikeFlt> weights = StateWeights(task.division, task.chain);
-  SumBlocks(task.basal, weights.data(), sites.likes.data(), sites.scalers.data());
+  if (task.basal.values != nullptr) {
+    SiteLikelihoods& sites = *task.likelihoods;
+    sites.likes.resize(task.basal.blocks * kBlockSites);
+    sites.scalers.resize(task.basal.blocks * kBlockSites);
+    const std::vector<CondLikeFlt> weights = StateWeights(task.division, task.chain);
+    SumBlocks(task.basal, weights.data(), sites.likes.data(), sites.scalers.data());
+  }
   AddInvariableSites(task);
 }
 

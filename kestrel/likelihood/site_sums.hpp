@@ -35,11 +35,18 @@ struct SiteLikelihoods {
 struct SiteTask {
   int division = 0;
   int chain = 0;
-  NodeValues basal;  // of the interior node next to the root
+  // Of the interior node next to the root. Without them the likelihoods of the variable sites are
+  // there already.
+  NodeValues basal;
   const SitePatterns* patterns = nullptr;
   std::span<const KesFlt> weights;         // a row of theirs
   SiteLikelihoods* likelihoods = nullptr;  // to be filled
 };
+
+// Of the model's states: under the covarion model the process rests in the second half of them.
+std::vector<KesFlt> ModelFrequencies(int division, int chain);
+// Of the categories of variable sites, or of the classes of omega.
+std::vector<KesFlt> CategoryShares(int division, int chain);
 
 // The likelihoods of all patterns, invariable sites included.
 void SumSites(const SiteTask& task);

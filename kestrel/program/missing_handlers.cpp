@@ -364,25 +364,7 @@ void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
 
 // likelihood/beagle_engine.hpp
 
-std::unique_ptr<DivisionEngine> MakeBeagleEngine(int /*division*/) {
-  return NoEngine("MakeBeagleEngine");
-}
-
 // likelihood/beagle_resources.hpp
-
-Status DoShowBeagle() { return Missing("DoShowBeagle"); }
-
-void BeagleAddGPUDevicesToList(std::vector<int>& /*resources*/) {
-  Stop("BeagleAddGPUDevicesToList");
-}
-
-void BeagleRemoveGPUDevicesFromList(std::vector<int>& /*resources*/) {
-  Stop("BeagleRemoveGPUDevicesFromList");
-}
-
-bool BeagleCheckFlagCompatability(long /*flags*/) { Stop("BeagleCheckFlagCompatability"); }
-
-void BeagleThreadsNotLinked() { Stop("BeagleThreadsNotLinked"); }
 
 // likelihood/correlated_gamma.hpp
 
