@@ -7,8 +7,9 @@
 
 namespace kestrel {
 
-// p = exp(Q v r), from the products of CalcCijk or by the Pade approximation. The derivatives by v
-// are filled when both are given.
+// p = exp(Q v r), from the products of CalcCijk or by the Pade approximation. The derivatives are
+// filled when both are given: the first function takes them by v, the second one by the product v
+// r.
 void TiProbsUsingEigens(std::span<const KesFlt> cijk, std::span<const KesFlt> eigenvalues, KesFlt v,
                         KesFlt r, DoubleMatrix& p, DoubleMatrix* first, DoubleMatrix* second);
 void TiProbsUsingPadeApprox(const DoubleMatrix& q, KesFlt v, KesFlt r, DoubleMatrix& p,

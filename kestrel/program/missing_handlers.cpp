@@ -179,30 +179,6 @@ class NoSplits : public SampledSplits {
 
 // numerics/matrix_exponential.hpp
 
-void TiProbsUsingEigens(std::span<const KesFlt> /*cijk*/, std::span<const KesFlt> /*eigenvalues*/,
-                        KesFlt /*v*/, KesFlt /*r*/, DoubleMatrix& /*p*/, DoubleMatrix* /*first*/,
-                        DoubleMatrix* /*second*/) {
-  Stop("TiProbsUsingEigens");
-}
-
-void TiProbsUsingPadeApprox(const DoubleMatrix& /*q*/, KesFlt /*v*/, KesFlt /*r*/,
-                            DoubleMatrix& /*p*/, DoubleMatrix* /*first*/,
-                            DoubleMatrix* /*second*/) {
-  Stop("TiProbsUsingPadeApprox");
-}
-
-void ComputeMatrixExponential(DoubleMatrix& /*a*/, int /*order*/, DoubleMatrix& /*f*/) {
-  Stop("ComputeMatrixExponential");
-}
-
-int SetQvalue(KesFlt /*tolerance*/) { Stop("SetQvalue"); }
-
-void DivideByTwos(DoubleMatrix& /*a*/, int /*power*/) { Stop("DivideByTwos"); }
-
-int LogBase2Plus1(KesFlt /*x*/) { Stop("LogBase2Plus1"); }
-
-KesFlt Factorial(int /*k*/) { Stop("Factorial"); }
-
 // numerics/prior_densities.hpp
 
 // numerics/random_variables.hpp
