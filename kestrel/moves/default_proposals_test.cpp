@@ -43,6 +43,9 @@ INSTANTIATE_TEST_SUITE_P(
         AnalysisCase{"OwnBranchLengths",
                      "partition halves = 2: 1-7, 8-15; set partition=halves; "
                      "unlink brlens=(all);"},
+        AnalysisCase{"ClockTree",
+                     "constraint inner = b c; prset topologypr=constraints(inner) "
+                     "brlenspr=clock:birthdeath;"},
         // Each try decomposes large matrices.
         AnalysisCase{
             .name = "Codons", .settings = "lset nucmodel=codon omegavar=ny98;", .tries = 200},

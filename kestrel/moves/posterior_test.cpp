@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/moves/clock_nodes.hpp"
+#include "kestrel/moves/clock_spr.hpp"
+#include "kestrel/moves/clock_topology.hpp"
 #include "kestrel/moves/nearest_neighbours.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
@@ -37,7 +40,12 @@ TEST_F(PosteriorTest, ClockTreesFollowTheData) {
   SetUpJukesCantor(" brlenspr=clock:uniform");
   MoveBench bench;
   bench.Use(Move_TreeStretch, PARAM_BRLENS, {2.0});
-  bench.UseHelper(ChangeClockTree, PARAM_BRLENS);
+  bench.Use(Move_NodeSliderClock, PARAM_BRLENS, {2.0});
+  for (const MoveFunction function :
+       {Move_NNIClock, Move_ExtSPRClock, Move_ExtSSClock, Move_ParsSPRClock, Move_LocalClock}) {
+    bench.Use(function, PARAM_TOPOLOGY);
+  }
+  bench.Use(Move_SPRClock, PARAM_TOPOLOGY, {10.0, 2.0});
   bench.ExpectPosterior(kSequences);
   bench.Run();
 }

@@ -374,17 +374,9 @@ std::unique_ptr<DivisionEngine> MakeStandardEngine(int /*division*/) {
 
 // moves/clock_nodes.hpp
 
-void Move_LocalClock(Try& /*attempt*/) { Stop("Move_LocalClock"); }
-
 // moves/clock_spr.hpp
 
-void Move_SPRClock(Try& /*attempt*/) { Stop("Move_SPRClock"); }
-
 // moves/clock_topology.hpp
-
-void Move_ExtSSClock(Try& /*attempt*/) { Stop("Move_ExtSSClock"); }
-
-void Move_ParsSPRClock(Try& /*attempt*/) { Stop("Move_ParsSPRClock"); }
 
 // moves/extending_spr.hpp
 
