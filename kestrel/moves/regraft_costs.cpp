@@ -22,6 +22,7 @@ KesFlt CostOfChange(int division, int chain) {
   return -std::log((1.0 - std::exp(states / (1.0 - states) * 0.05 * rate)) / states);
 }
 
+// Whole numbers will do to compare places.
 BinaryWeights Reweight(const std::vector<KesFlt>& weights, KesFlt probability, Seed& seed) {
   std::vector<int> changed;
   for (const KesFlt weight : weights) {
