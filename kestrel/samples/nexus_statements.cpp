@@ -1,8 +1,12 @@
 #include "kestrel/samples/nexus_statements.hpp"
 
+#include <utility>
+
 #include "kestrel/language/tokens.hpp"
 
 namespace kestrel {
+
+NexusStatements::NexusStatements(File file) : file_(std::move(file)) {}
 
 bool NexusStatements::Next() {
   text_.clear();

@@ -1,8 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
-#include <utility>
 
 #include "kestrel/base/types.hpp"
 
@@ -12,12 +10,12 @@ namespace kestrel {
 class NexusStatements {
  public:
   NexusStatements() = default;
-  explicit NexusStatements(File&& file) : file_(std::move(file)) {}
+  explicit NexusStatements(File file);
 
   [[nodiscard]] bool Next();                         // NO when no further command ends in the file
   const std::string& Text() const { return text_; }  // with its comments, without the ';'
   std::string Word();                                // the next one outside comments, "" at the end
-  std::string_view Rest() const { return std::string_view(text_).substr(cursor_); }
+  std::string Rest() const { return text_.substr(cursor_); }
   bool EndsInComment() const { return isInComment_; }
 
   long Position() const;  // of the next command

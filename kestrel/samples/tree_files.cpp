@@ -38,9 +38,8 @@ Status AddName(std::vector<std::string>& names, const std::string& name) {
 }
 
 // Reads entries such as "1 ape, 2 'bat-2'".
-Status ReadTranslation(std::string_view entries, TranslateTable& table) {
+Status ReadTranslation(std::string text, TranslateTable& table) {
   table = {};
-  std::string text(entries);
   StripComments(text);
   const char* cursor = text.c_str();
   std::vector<std::string> entry;
@@ -143,7 +142,7 @@ void TreeFile::Skip(int trees) {
 bool TreeFile::Next(PolyTree& tree, Status& status) {
   status = NO_ERROR;
   if (!FindTree()) return false;
-  status = reader_.Read(std::string(statements_.Rest()), tree);
+  status = reader_.Read(statements_.Rest(), tree);
   return status == NO_ERROR;
 }
 

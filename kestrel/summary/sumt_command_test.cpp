@@ -110,6 +110,16 @@ TEST_F(SumtTest, RelaxedClocks) {
                         "1.000000000000000e+00},effectivebrlenr_mean=2.000000,"));
 }
 
+TEST_F(SumtTest, SpeciesTreesHaveNamesOfTheirOwn) {
+  Write("x.t",
+        "#NEXUS\nbegin trees;\ntranslate 1 north, 2 south, 3 west;\n"
+        "tree a[&N p] = [&R] ((1:1[&N p 1],3:1[&N p 2]):1[&N p 3],2:2[&N p 4])[&N p 5];\nend;\n");
+  ASSERT_EQ(Execute("sumt;"), NO_ERROR) << printed;
+  EXPECT_THAT(printed, AllOf(HasSubstr("- west (3)"), Not(HasSubstr("absent"))));
+  EXPECT_THAT(Read("x.vstat"), HasSubstr("\np[4]\t3.000\t"));
+  EXPECT_THAT(Read("x.trprobs"), HasSubstr("    2 south,\n    3 west;\n"));
+}
+
 // The branch to a deleted taxon mustn't decide from which side splits are seen.
 TEST_F(SumtTest, LeavesOutDeletedAndAbsentTaxa) {
   ASSERT_EQ(Execute(DataBlock({"ape A", "bat A", "cat A", "dog A", "emu A", "fox A", "gnu A"}) +
