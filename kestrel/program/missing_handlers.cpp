@@ -404,24 +404,6 @@ void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree")
 
 // moves/relaxed_clock.hpp
 
-void Move_AddDeleteCPPEvent(Try& /*attempt*/) { Stop("Move_AddDeleteCPPEvent"); }
-
-void Move_CPPEventPosition(Try& /*attempt*/) { Stop("Move_CPPEventPosition"); }
-
-void Move_CPPRate(Try& /*attempt*/) { Stop("Move_CPPRate"); }
-
-void Move_CPPRateMultiplierMult(Try& /*attempt*/) { Stop("Move_CPPRateMultiplierMult"); }
-
-void Move_CPPRateMultiplierRnd(Try& /*attempt*/) { Stop("Move_CPPRateMultiplierRnd"); }
-
-void Move_Nu(Try& /*attempt*/) { Stop("Move_Nu"); }
-
-void Move_TK02BranchRate(Try& /*attempt*/) { Stop("Move_TK02BranchRate"); }
-
-void Move_IgrVar(Try& /*attempt*/) { Stop("Move_IgrVar"); }
-
-void Move_IgrBranchLen(Try& /*attempt*/) { Stop("Move_IgrBranchLen"); }
-
 // moves/substitution.hpp
 
 // moves/subtree_exchange.hpp
