@@ -86,7 +86,7 @@ void TakeTree(std::string_view& packed, BinaryTree& tree) {
     node.age = from.age;
     node.label = tips[from.index].label;
     node.calib = tips[from.index].calib;
-    if (from.isLocked) {
+    if (node.right != nullptr) {
       node.calib = from.isDated ? &constraints.nodeCalibration[from.lockId] : nullptr;
     }
   }

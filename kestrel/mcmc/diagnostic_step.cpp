@@ -60,9 +60,9 @@ Status DiagnosticStep::Run(int generation) {
   return status;
 }
 
-Status DiagnosticStep::EndBurnin() {
+Status DiagnosticStep::EndBurnin(int numSamplesSince) {
   isInBurnin_ = NO;
-  return IsRoot() ? RemoveUpTo(splits_.NumSamples()) : NO_ERROR;
+  return IsRoot() ? RemoveUpTo(splits_.NumSamples() - numSamplesSince) : NO_ERROR;
 }
 
 Status DiagnosticStep::RemoveUpTo(int sample) {

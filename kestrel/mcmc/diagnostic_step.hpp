@@ -48,9 +48,9 @@ class DiagnosticStep : public RunService {
   Checks ErrorChecks() const override { return {nullptr, "Aborting run.\n"}; }
 
   // A stepping-stone run has a burn-in at the start of each step, during which nothing is compared.
-  // When it ends, the samples so far no longer count.
+  // When it has ended, only the samples since then count.
   void BeginBurnin() { isInBurnin_ = YES; }
-  Status EndBurnin();
+  Status EndBurnin(int numSamplesSince);
 
   // Of the last comparison, -1 for nothing. On process 0.
   const std::vector<KesFlt>& LastDeviations() const { return lastDeviations_; }

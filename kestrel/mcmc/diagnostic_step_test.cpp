@@ -85,7 +85,7 @@ TEST_F(DiagnosticStepTest, SteppingStonesForgetWhatCameBefore) {
   step_.BeginBurnin();
   Run(50, 6);
   EXPECT_EQ(printed_, "");
-  EXPECT_EQ(step_.EndBurnin(), NO_ERROR);
+  EXPECT_EQ(step_.EndBurnin(0), NO_ERROR);
   Run(72, 8);
   EXPECT_EQ(splits_.numCounted, 2);
 }

@@ -45,8 +45,7 @@ Status TakeOverFiles(int lastGeneration, RunFiles& files, SampledSplits& splits,
   if (steps != nullptr) results.lastStep = steps->NumFinishedSteps();
   if (ReusePreviousResults(files, results) != NO_ERROR) return ERROR;
   if (IsRoot() && CountEarlierSamples(splits) != NO_ERROR) return ERROR;
-  if (steps != nullptr) steps->TakeOver(results);
-  return NO_ERROR;
+  return steps == nullptr ? NO_ERROR : steps->TakeOver(results);
 }
 
 }  // namespace kestrel

@@ -72,7 +72,8 @@ constexpr auto kCounts = std::to_array<CountOption>({
      "Autotuning frequency must be at least 10"},
     {"Burninss", &P::burninSS, "burnin for stepping-stone sampling",
      std::numeric_limits<int>::min(), "", YES},
-    {"Nsteps", &P::numStepsSS, "number of steps in stepping-stone sampling"},
+    {"Nsteps", &P::numStepsSS, "number of steps in stepping-stone sampling", 1,
+     "There must be at least one step"},
 });
 
 Status SetCount(const CountOption& option, const std::string& text) {
@@ -213,6 +214,7 @@ Status SetRunIdSeed(const std::string& text) {
 Status SetAlpha(const std::string& text) {
   const std::optional<KesFlt> number = RealNumber(text);
   if (!number) return ERROR;
+  if (!(*number > 0.0)) return Refuse("Alpha must be greater than 0\n");
   chainParams.alphaSS = *number;
   PrintMessage("Setting alpha in stepping-stone sampling to %f\n", *number);
   return NO_ERROR;

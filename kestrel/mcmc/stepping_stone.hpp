@@ -15,7 +15,7 @@ class SteppingStones : public RunService {
  public:
   // For an appended run: how many steps were finished, and what their files say.
   virtual int NumFinishedSteps() const = 0;
-  virtual void TakeOver(const EarlierResults& results) = 0;
+  virtual Status TakeOver(const EarlierResults& results) = 0;
 
   // For each run, ln of what the current step has summed up so far.
   virtual std::vector<KesFlt> StepSums() const = 0;

@@ -430,13 +430,6 @@ void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree")
 
 // mcmc/stepping_stone.hpp
 
-std::unique_ptr<SteppingStones> PlanSteps(ActiveRun& /*run*/, DiagnosticStep& /*diagnostics*/,
-                                          RunFiles& /*files*/,
-                                          const std::vector<KesFlt>& /*stepSums*/) {
-  PrintMessage("Stepping stones aren't built yet\n");
-  return nullptr;
-}
-
 // mcmc/topology_diagnostics.hpp
 
 // summary/comparetree_command.hpp

@@ -6,7 +6,7 @@
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
-#include "kestrel/numerics/special_functions.hpp"
+#include "kestrel/mcmc/step_powers.hpp"
 #include "kestrel/records/run_settings.hpp"
 
 namespace kestrel {
@@ -14,19 +14,12 @@ namespace {
 
 using common::Format;
 
-// Power of the likelihood after a share of the steps.
-KesFlt PowerAt(int step, int numSteps) {
-  if (step == 0) return 0.0;
-  if (step == numSteps) return 1.0;
-  return BetaQuantile(chainParams.alphaSS, 1.0, step / static_cast<KesFlt>(numSteps));
-}
-
 }  // namespace
 
 Status CutIntoSteps(int numRows, Steps& steps) {
   steps.count = chainParams.numStepsSS;
   if (steps.count < 1) return Refuse("There must be at least one step\n");
-  steps.initial = chainParams.burninSS > 0
+  steps.initial = chainParams.burninSS >= 0
                       ? chainParams.burninSS + 1
                       : (numRows - 1) / (steps.count - chainParams.burninSS) + 1;
   const int inSteps = numRows - steps.initial;
@@ -59,11 +52,10 @@ KesFlt StepContribution(std::span<const KesFlt> lnL, KesFlt power) {
 }
 
 KesFlt SteppingStoneReport::Contribution(int run, int step) const {
-  const int last = chainParams.startFromPriorSS ? step : steps_.count - step + 1;
-  const KesFlt power = PowerAt(last, steps_.count) - PowerAt(last - 1, steps_.count);
   const std::span<const KesFlt> lnL = runs_.samples.Column(runs_.lnL, run);
   return StepContribution(
-      lnL.subspan(steps_.Start(step) + steps_.burnin, steps_.length - steps_.burnin), power);
+      lnL.subspan(steps_.Start(step) + steps_.burnin, steps_.length - steps_.burnin),
+      PowerOfStep(step).difference);
 }
 
 void SteppingStoneReport::PrintIntroduction() const {

@@ -1,0 +1,107 @@
+#include "kestrel/mcmc/stepping_stone.hpp"
+
+#include <sstream>
+
+#include <gmock/gmock.h>
+
+#include "common/format.hpp"
+#include "kestrel/moves/testing/move_bench.hpp"
+#include "kestrel/moves/testing/tree_integrals.hpp"
+#include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/run_settings.hpp"
+
+namespace kestrel {
+namespace {
+
+using testing::HasSubstr;
+
+const std::vector<std::string> kSequences = {"AACGTA", "AACGTC", "CACGTC", "CACGTA"};
+
+class SteppingStoneTest : public KestrelTest {
+ protected:
+  SteppingStoneTest() {
+    std::vector<std::string> rows;
+    for (const std::string& sequence : kSequences) {
+      rows.push_back("t" + std::to_string(rows.size()) + " " + sequence);
+    }
+    Run(DataBlock(rows) + "lset nst=1;\nprset statefreqpr=fixed(equal);\n" +
+        "mcmcp nruns=2 nchains=2 printfreq=100000 filename=stones;");
+  }
+  void Run(const std::string& commands) { ASSERT_EQ(Execute(commands), NO_ERROR) << printed; }
+
+  // Lines of the .ss file below its header, in columns.
+  std::vector<std::vector<KesFlt>> Steps() const {
+    std::vector<std::vector<KesFlt>> steps;
+    std::istringstream lines(Read("stones.ss"));
+    for (std::string line; std::getline(lines, line);) {
+      if (line.starts_with("[") || line.starts_with("Step")) continue;
+      std::istringstream words(line);
+      std::vector<KesFlt>& step = steps.emplace_back();
+      for (KesFlt number = 0.0; words >> number;) step.push_back(number);
+    }
+    return steps;
+  }
+
+  KesFlt MarginalLikelihood(int run) const {
+    KesFlt sum = 0.0;
+    for (const std::vector<KesFlt>& step : Steps()) sum += step[1 + run];
+    return sum;
+  }
+
+  static void ExpectExact(KesFlt lnL) {
+    if (MoveBench::kOnlyBooks) return;
+    const TreeMoments exact = IntegrateUnrootedTrees(
+        [](const BinaryTree& tree) { return LnJukesCantor(tree, kSequences); });
+    EXPECT_NEAR(lnL, exact.lnMarginalLikelihood, 0.05);
+  }
+
+  static constexpr int kGenerations = MoveBench::kOnlyBooks ? 2'100 : 42'000;
+};
+
+struct DirectionCase {
+  std::string name, settings;
+  KesFlt firstPower, lastPower;
+};
+class DirectionTest : public SteppingStoneTest,
+                      public testing::WithParamInterface<DirectionCase> {};
+
+// When every generation is a sample, the files of samples tell the same.
+TEST_P(DirectionTest, FindsTheMarginalLikelihood) {
+  Run("ss samplefreq=1 nsteps=20 alpha=0.5 diagnfreq=1000000 ngen=" + std::to_string(kGenerations) +
+      " " + GetParam().settings + ";");
+  const std::vector<std::vector<KesFlt>> steps = Steps();
+  ASSERT_EQ(steps.size(), 20);
+  EXPECT_NEAR(steps.front()[1], GetParam().firstPower, 1e-4);
+  EXPECT_NEAR(steps.back()[1], GetParam().lastPower, 1e-4);
+  for (const int run : {1, 2}) {
+    ExpectExact(MarginalLikelihood(run));
+    const std::string lnL = common::Format("%9.2f", MarginalLikelihood(run));
+    EXPECT_THAT(printed, HasSubstr(common::Format("       %3d    %s   \n", run, lnL.c_str())));
+  }
+  const std::string sum =
+      common::Format("   Sum:   %10.3f %10.3f\n", MarginalLikelihood(1), MarginalLikelihood(2));
+  Run("sumss askmore=no;");
+  EXPECT_THAT(printed, HasSubstr(sum));
+}
+INSTANTIATE_TEST_SUITE_P(
+    Directions, DirectionTest,
+    testing::Values(DirectionCase{"FromPosterior", "", 0.95 * 0.95, 0.0},
+                    DirectionCase{"FromPrior", "fromprior=yes", 0.0, 0.95 * 0.95},
+                    DirectionCase{"WithoutBurnin", "burninss=0 relburnin=no burnin=0", 0.95 * 0.95,
+                                  0.0}),
+    [](const auto& test) { return test.param.name; });
+
+TEST_F(SteppingStoneTest, RefusesStepsWithoutSamples) {
+  for (const auto& [command, message] : std::vector<std::pair<std::string, std::string>>{
+           {"ssp nsteps=0;", "   There must be at least one step\n"},
+           {"ssp alpha=0;", "   Alpha must be greater than 0\n"},
+           {"ss ngen=1000 samplefreq=100 nsteps=20;",
+            "   There is less then one sample in each step of stepping-stone sampling.  \n"}}) {
+    EXPECT_EQ(Execute(command), ERROR);
+    EXPECT_THAT(printed, HasSubstr(message));
+  }
+  EXPECT_EQ(chainParams.numGen, 1000);
+}
+
+}  // namespace
+}  // namespace kestrel
