@@ -46,22 +46,29 @@ std::vector<int> OrderBySites(int division, int colsPerChar) {
   return order;
 }
 
+// Standard characters that look alike may still evolve in different ways.
+int WayToEvolve(int character, int dataType) {
+  const CharInfo& info = characters.charInfo[character];
+  return dataType == STANDARD ? 16 * info.ordering + info.numStates : 0;
+}
+
 // The distinct patterns of a division's sites, numbered in the order in which they come.
 class PatternSet {
  public:
   PatternSet(std::span<const int> includedTaxa, int colsPerChar)
       : includedTaxa_(includedTaxa),
-        size_(includedTaxa.size() * colsPerChar),
+        size_(includedTaxa.size() * colsPerChar + 1),
         known_(16, Hash{this}, Equal{this}) {}
 
   // The number of the site's pattern. One that may not merge gets a pattern of its own.
-  int Add(std::span<const int> site, bool mayMerge) {
+  int Add(std::span<const int> site, int wayToEvolve, bool mayMerge) {
     const int candidate = static_cast<int>(entries_.size() / size_);
     for (const int character : site) {
       for (const int taxon : includedTaxa_) {
         entries_.push_back(characters.Entry(taxon, character));
       }
     }
+    entries_.push_back(wayToEvolve);
     if (!mayMerge) return candidate;
     const int pattern = *known_.insert(candidate).first;
     if (pattern != candidate) entries_.resize(entries_.size() - size_);
@@ -91,7 +98,7 @@ class PatternSet {
   };
 
   std::span<const int> includedTaxa_;
-  std::size_t size_;  // entries of a pattern
+  std::size_t size_;  // entries of a pattern, and the way to evolve
   std::vector<int> entries_;
   std::unordered_set<int, Hash, Equal> known_;
 };
@@ -113,7 +120,8 @@ Status CompressDivision(int division, std::span<const int> includedTaxa) {
     const std::span<const int> site = std::span(order).subspan(i, info.colsPerChar);
     const bool mayMerge = settings.dataType != CONTINUOUS &&
                           (settings.augmentData != "Yes" || !HasUncertainEntries(site));
-    const int pattern = info.firstCompChar + patterns.Add(site, mayMerge);
+    const int pattern =
+        info.firstCompChar + patterns.Add(site, WayToEvolve(site[0], settings.dataType), mayMerge);
     if (pattern == static_cast<int>(data.numSitesOfPat.size())) {
       data.numSitesOfPat.push_back(0.0F);
       data.origChar.insert(data.origChar.end(), site.begin(), site.end());

@@ -310,12 +310,6 @@ void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
 
 // model/standard_characters.hpp
 
-Status ProcessStdChars(Seed& /*seed*/) { return NO_ERROR; }
-
-void FillStdStateFreqs(int /*chainFrom*/, int /*chainTo*/, Seed& /*seed*/) {
-  Stop("FillStdStateFreqs");
-}
-
 // model/start_values.hpp
 
 // model/state_prior.hpp
