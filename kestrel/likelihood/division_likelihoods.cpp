@@ -51,9 +51,8 @@ DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& ke
       blocks_(BlocksFor(modelSettings[division].numCompChars)),
       isComplete_(chainStates.numLocalChains) {
   for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) AddTip(taxon);
-  for (const Tip& tip : tips_) {
-    const int codes = static_cast<int>(tip.states.sets.size());
-    while (tableWidth_ < codes) tableWidth_ += kBlockSites;
+  for (const TipCodes& tip : tips_) {
+    while (tableWidth_ < std::ssize(tip.sets)) tableWidth_ += kBlockSites;
   }
   const int chains = chainStates.numLocalChains;
   const BinaryTree& tree = TreeOf(division, 0, 0);
@@ -63,10 +62,11 @@ DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& ke
               buffer.scalers.resize(blocks_ * kBlockSites);
               return buffer;
             }};
-  const std::size_t matrices =
-      static_cast<std::size_t>(shape_.categories) * shape_.states * shape_.states;
-  tiProbs_ = {chains, tree.nNodes, [matrices](int /*slot*/, int /*node*/) {
-                return common::AlignedVector<CondLikeFlt>(matrices);
+  const std::size_t rows = static_cast<std::size_t>(shape_.categories) * shape_.states;
+  matrices_.resize(rows * shape_.states);
+  rootTable_.resize(rows * tableWidth_);
+  tiProbs_ = {chains, tree.nNodes, [this](int /*slot*/, int node) {
+                return node < localTaxa.numLocalTaxa ? rootTable_ : matrices_;
               }};
   const int systems = modelSettings[division].cijkSpaceSize;
   cijk_ = {chains, 1,
@@ -74,12 +74,11 @@ DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& ke
 }
 
 void DivisionLikelihoods::AddTip(int localTaxon) {
-  Tip tip = {GetTipCodes(division_, localTaxon), {}};
+  TipCodes tip = GetTipCodes(division_, localTaxon);
   // Sites after the last one show all states: their likelihood is 1.
-  std::vector<std::uint64_t>& sets = tip.states.sets;
-  const auto missing = std::ranges::find(sets, AllStates(division_)) - sets.begin();
-  if (missing == std::ssize(sets)) sets.push_back(AllStates(division_));
-  tip.states.codes.resize(blocks_ * kBlockSites, static_cast<std::int32_t>(missing));
+  const auto missing = std::ranges::find(tip.sets, AllStates(division_)) - tip.sets.begin();
+  if (missing == std::ssize(tip.sets)) tip.sets.push_back(AllStates(division_));
+  tip.codes.resize(blocks_ * kBlockSites, static_cast<std::int32_t>(missing));
   tips_.push_back(std::move(tip));
 }
 
@@ -93,29 +92,30 @@ Status DivisionLikelihoods::UpdateEigenSystems(int chain, bool all) {
 
 void DivisionLikelihoods::UpdateBranch(const TreeNode& node, int chain) {
   tiProbs_.Flip(chain, node.index);
+  Probabilities& probabilities = tiProbs_.Current(chain, node.index);
   kernels_.TiProbs(node, division_, chain, cijk_.Current(chain, 0),
-                   tiProbs_.Current(chain, node.index));
+                   IsTip(node) ? matrices_ : probabilities);
+  if (IsTip(node)) FillTable(tips_[node.index], matrices_, probabilities);
 }
 
-void DivisionLikelihoods::FillTable(Tip& tip, const CondLikeFlt* matrices) const {
+void DivisionLikelihoods::FillTable(const TipCodes& tip, const Probabilities& matrices,
+                                    Probabilities& table) const {
   const int numStates = modelSettings[division_].numStates;
-  const int rows = shape_.categories * shape_.states;
   const std::uint64_t allStates = AllStates(division_);
-  const int codes = static_cast<int>(tip.states.sets.size());
-  const int width = tableWidth_;
-  tip.table.assign(static_cast<std::size_t>(rows) * width, 0.0F);
-  for (int code = 0; code < codes; ++code) {
-    CondLikeFlt* const column = &tip.table[code];
-    std::uint64_t states = tip.states.sets[code];
+  std::ranges::fill(table, 0.0F);
+  for (std::size_t code = 0; code < tip.sets.size(); ++code) {
+    std::uint64_t states = tip.sets[code];
     if (states == allStates) {
-      for (int row = 0; row < rows; ++row) column[row * width] = 1.0F;
+      for (std::size_t at = code; at < table.size(); at += tableWidth_) table[at] = 1.0F;
       continue;
     }
     for (; states != 0; states &= states - 1) {
       // A state can be one of several of the model that look alike.
       for (int state = std::countr_zero(states); state < shape_.states; state += numStates) {
-        for (int row = 0; row < rows; ++row) {
-          column[row * width] += matrices[row * shape_.states + state];
+        std::size_t from = state;
+        for (std::size_t at = code; at < table.size(); at += tableWidth_) {
+          table[at] += matrices[from];
+          from += shape_.states;
         }
       }
     }
@@ -126,25 +126,20 @@ bool DivisionLikelihoods::IsCherry(const TreeNode& node) const {
   return kernels_.readsCherries && IsTip(*node.left) && IsTip(*node.right);
 }
 
-const CondLikeFlt* DivisionLikelihoods::Matrices(const TreeNode& node, int chain) const {
-  return tiProbs_.Current(chain, node.index).data();
+TipView DivisionLikelihoods::LookAtTip(const TreeNode& tip, int chain) const {
+  return {tips_[tip.index].codes.data(), tiProbs_.Current(chain, tip.index).data()};
 }
 
-TipView DivisionLikelihoods::LookAtTip(const TreeNode& tip, const CondLikeFlt* matrices) {
-  Tip& data = tips_[tip.index];
-  FillTable(data, matrices);
-  return {data.states.codes.data(), data.table.data()};
-}
-
-Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain) {
+Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain) const {
   Neighbour view;
-  view.matrices = Matrices(child, chain);
   if (IsTip(child)) {
-    view.tips[0] = LookAtTip(child, view.matrices);
-  } else if (IsCherry(child)) {
+    view.tips[0] = LookAtTip(child, chain);
+    return view;
+  }
+  view.matrices = tiProbs_.Current(chain, child.index).data();
+  if (IsCherry(child)) {
     view.kind = Neighbour::kCherry;
-    view.tips = {LookAtTip(*child.left, Matrices(*child.left, chain)),
-                 LookAtTip(*child.right, Matrices(*child.right, chain))};
+    view.tips = {LookAtTip(*child.left, chain), LookAtTip(*child.right, chain)};
   } else {
     const NodeBuffer& node = nodes_.Current(chain, InteriorIndex(child));
     view.kind = Neighbour::kInterior;
@@ -162,7 +157,11 @@ NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, const BinaryTree& 
   update.tableWidth = tableWidth_;
   update.left = Look(*node.left, chain);
   update.right = Look(*node.right, chain);
-  if (IsAtRootTip(node, tree)) update.rootTip = LookAtTip(*node.anc, Matrices(node, chain));
+  if (IsAtRootTip(node, tree)) {
+    const TipCodes& rootTip = tips_[tree.root->index];
+    FillTable(rootTip, tiProbs_.Current(chain, node.index), rootTable_);
+    update.rootTip = {rootTip.codes.data(), rootTable_.data()};
+  }
   update.values = buffer.values.data();
   update.scalers = buffer.scalers.data();
   return update;
@@ -234,7 +233,8 @@ void DivisionLikelihoods::UpdateFinalValues(int chain) {
       continue;
     }
     if (IsCherry(node)) kernels_.CondLikeDown(Prepare(node, tree, chain), {0, blocks_});
-    CondLikeUp({shape_, blocks_, below.values.data(), nullptr}, Matrices(node, chain),
+    CondLikeUp({shape_, blocks_, below.values.data(), nullptr},
+               tiProbs_.Current(chain, node.index).data(),
                nodes_.Spare(InteriorIndex(*node.anc)).values.data(), values.data());
   }
 }

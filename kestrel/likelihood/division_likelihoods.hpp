@@ -37,30 +37,28 @@ class DivisionLikelihoods {
     common::AlignedVector<CondLikeFlt> values;
     common::AlignedVector<CondLikeFlt> scalers;
   };
-  struct Tip {
-    TipCodes states;
-    common::AlignedVector<CondLikeFlt> table;  // of its branch, while nodes are computed
-  };
+  using Probabilities = common::AlignedVector<CondLikeFlt>;
 
   void AddTip(int localTaxon);
-  void FillTable(Tip& tip, const CondLikeFlt* matrices) const;
+  void FillTable(const TipCodes& tip, const Probabilities& matrices, Probabilities& table) const;
   Status UpdateEigenSystems(int chain, bool all);
   void UpdateBranch(const TreeNode& node, int chain);
 
   bool IsCherry(const TreeNode& node) const;
-  const CondLikeFlt* Matrices(const TreeNode& node, int chain) const;
-  TipView LookAtTip(const TreeNode& tip, const CondLikeFlt* matrices);
-  Neighbour Look(const TreeNode& child, int chain);
+  TipView LookAtTip(const TreeNode& tip, int chain) const;
+  Neighbour Look(const TreeNode& child, int chain) const;
   NodeUpdate Prepare(const TreeNode& node, const BinaryTree& tree, int chain);
 
   int division_;
   DivisionKernels kernels_;
   Shape shape_;
   std::size_t blocks_;
-  std::vector<Tip> tips_;
-  int tableWidth_ = kBlockSites;  // of the tips' tables: as many codes as some tip has
-  FlipPool<NodeBuffer> nodes_;    // interior ones
-  FlipPool<common::AlignedVector<CondLikeFlt>> tiProbs_;  // of the branch above each node
+  std::vector<TipCodes> tips_;
+  int tableWidth_ = kBlockSites;     // of the tips' tables: as many codes as some tip has
+  FlipPool<NodeBuffer> nodes_;       // interior ones
+  FlipPool<Probabilities> tiProbs_;  // of the branch above each node: a table for a tip
+  Probabilities matrices_;           // of a tip's branch, while its table is made
+  Probabilities rootTable_;          // of the root tip, while nodes are computed
   FlipPool<std::vector<KesFlt>> cijk_;
   std::vector<bool> isComplete_;  // [chain] all of its buffers were computed
   int updated_ = -1;              // the chain whose try it is

@@ -36,12 +36,16 @@ KesFlt InvariableShare(int division, int chain) {
 
 SIMD_CLONES void SumBlocks(const NodeValues& node, const CondLikeFlt* weights, KesFlt* likes,
                            KesFlt* scalers) {
-  const std::size_t count = node.shape.BlockSize() / kBlockSites;
+  const int states = node.shape.states;
   const CondLikeFlt* values = node.values;
   for (std::size_t site = 0; site < node.blocks * kBlockSites; site += kBlockSites) {
     SiteValues sums;
-    for (std::size_t i = 0; i < count; ++i, values += kBlockSites) {
-      sums += SiteValues(weights[i]) * SiteValues::Load(values);
+    for (int category = 0; category < node.shape.categories; ++category) {
+      SiteValues sum;
+      for (int i = 0; i < states; ++i, values += kBlockSites) {
+        sum += SiteValues(weights[category * states + i]) * SiteValues::Load(values);
+      }
+      sums += sum;
     }
     sums.StoreAs(likes + site);
     SiteValues::Load(node.scalers + site).StoreAs(scalers + site);
