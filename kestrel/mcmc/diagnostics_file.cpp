@@ -74,13 +74,16 @@ void DiagnosticsFile::AddMoves(int chainId, const std::string& suffix) {
   for (const McmcMove* move : usedMoves) {
     const MoveType& type = *move->moveType;
     const ChainMove& chain = move->chains[chainId];
-    const std::string name = Format("%s(%s)$", type.abbreviation, move->parm->name.c_str());
-    columns_.push_back({name + "acc" + suffix, [&chain] {
+    const auto name = [&](const char* value) {
+      return Format("%s(%s)$%s%s", type.abbreviation, move->parm->name.c_str(), value,
+                    suffix.c_str());
+    };
+    columns_.push_back({name("acc"), [&chain] {
                           return chain.nBatches > 0 ? Text(chain.lastAcceptanceRate)
                                                     : kNotAvailable;
                         }});
     if (!IsTuned(*move)) continue;
-    columns_.push_back({name + type.tuning[0].abbreviation + suffix,
+    columns_.push_back({name(type.tuning[0].abbreviation),
                         [&chain] { return Format("%.6e", chain.tuningParam[0]); }});
   }
 }
