@@ -18,7 +18,6 @@ SIMD_CLONES void CondLikeRoot_Bin(const NodeUpdate& update, BlockRange blocks) {
 }
 
 KesFlt Likelihood_Res(const SiteTask& task) {
-  constexpr KesFlt kLikeEpsilon = 1e-300;
   const ModelInfo& info = modelSettings[task.division];
   SumSites(task);
   KesFlt observed = 1.0;

@@ -157,7 +157,6 @@ void SumSites(const SiteTask& task) {
 }
 
 KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {
-  constexpr KesFlt kLikeEpsilon = 1e-300;
   const SiteLikelihoods& sites = *task.likelihoods;
   for (int i = first; i < modelSettings[task.division].numCompChars; ++i) {
     if (sites.likes[i] >= kLikeEpsilon) continue;

@@ -24,6 +24,9 @@ struct SitePatterns {
 };
 SitePatterns GetSitePatterns(int division);
 
+// Smaller likelihoods, and what is no number, count as impossible.
+inline constexpr KesFlt kLikeEpsilon = 1e-300;
+
 // Likelihoods of the site patterns, from the interior node next to the root: ln L = ln(likes) +
 // LnScale(scalers).
 struct SiteLikelihoods {
