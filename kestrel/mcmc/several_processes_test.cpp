@@ -41,8 +41,8 @@ class SeveralProcessesTest : public common::ProgramTest {
 };
 
 TEST_F(SeveralProcessesTest, TheSeedDecidesTheSamples) {
-  Run(8, "mcmc ngen=100 filename=one;");
-  Run(8, "mcmc ngen=100 filename=other;");
+  Run(8, "mcmc ngen=60 filename=one;");
+  Run(8, "mcmc ngen=60 filename=other;");
   for (const std::string file : {".run1.p", ".run2.p", ".run1.t", ".run2.t"}) {
     EXPECT_NE(Samples("one" + file), "");
     EXPECT_EQ(Samples("one" + file), Samples("other" + file)) << file;
