@@ -20,10 +20,7 @@ SIMD_CLONES void CondLikeRoot_Bin(const NodeUpdate& update, BlockRange blocks) {
 KesFlt Likelihood_Res(const SiteTask& task) {
   const ModelInfo& info = modelSettings[task.division];
   SumSites(task);
-  KesFlt observed = 1.0;
-  for (int i = 0; i < info.numDummyChars; ++i) {
-    observed -= task.likelihoods->likes[i] * std::exp(LnScale(task.likelihoods->scalers[i]));
-  }
+  const KesFlt observed = 1.0 - SumOfDummies(task);
   if (!(observed >= kLikeEpsilon)) {
     PrintMessage("WARNING: p(Observed) < LIKE_EPSILON - for division %d p(Observed) = %1.30lf\n",
                  task.division, observed);

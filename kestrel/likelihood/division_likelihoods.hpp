@@ -7,6 +7,7 @@
 #include "kestrel/likelihood/division_kernels.hpp"
 #include "kestrel/likelihood/flip_pool.hpp"
 #include "kestrel/likelihood/node_values.hpp"
+#include "kestrel/likelihood/pattern_groups.hpp"
 #include "kestrel/likelihood/tip_states.hpp"
 #include "kestrel/records/tree.hpp"
 
@@ -24,13 +25,14 @@ class DivisionLikelihoods {
   void Accept();
   void Undo();
 
-  // Of the interior node next to the root: all its neighbours are in them.
-  NodeValues BasalValues(int chain) const;
+  // Of the interior node next to the root, for each group of patterns: all its neighbours are in
+  // them.
+  std::vector<CondLikes> BasalValues(int chain) const;
 
   // Between tries: takes the whole tree into the values of every interior node. With them instead
   // of the basal ones, the likelihood is the same at every node. They last until the next Update.
   void UpdateFinalValues(int chain);
-  NodeValues FinalValues(const TreeNode& node, int chain);
+  std::vector<CondLikes> FinalValues(const TreeNode& node, int chain);
 
  private:
   struct NodeBuffer {
@@ -38,27 +40,38 @@ class DivisionLikelihoods {
     common::AlignedVector<CondLikeFlt> scalers;
   };
   using Probabilities = common::AlignedVector<CondLikeFlt>;
+  // A group of patterns, and the places of its values in the buffers.
+  struct Group {
+    PatternGroup patterns;
+    std::vector<TipCodes> tips;
+    int tableWidth = kBlockSites;  // of the tips' tables: as many codes as some tip has
+    std::size_t tableAt = 0;
+    std::size_t blocks = 0;
+    std::size_t valuesAt = 0;
+    std::size_t scalersAt = 0;
+  };
 
-  void AddTip(int localTaxon);
-  void FillTable(const TipCodes& tip, const Probabilities& matrices, Probabilities& table) const;
+  void AddGroup(const PatternGroup& patterns, NodeBuffer& node);
+  void AddTip(int localTaxon, Group& group) const;
   Status UpdateEigenSystems(int chain, bool all);
   void UpdateBranch(const TreeNode& node, int chain);
+  void FillTables(int tip, const Probabilities& matrices, Probabilities& tables) const;
+  void UpdateNodes(const std::vector<const TreeNode*>& nodes, const BinaryTree& tree, int chain,
+                   const Group& group);
 
   bool IsCherry(const TreeNode& node) const;
-  TipView LookAtTip(const TreeNode& tip, int chain) const;
-  Neighbour Look(const TreeNode& child, int chain) const;
-  NodeUpdate Prepare(const TreeNode& node, const BinaryTree& tree, int chain);
+  const CondLikeFlt* Matrices(const TreeNode& node, int chain, const Group& group) const;
+  TipView LookAtTip(const TreeNode& tip, int chain, const Group& group) const;
+  Neighbour Look(const TreeNode& child, int chain, const Group& group) const;
+  NodeUpdate Prepare(const TreeNode& node, const BinaryTree& tree, int chain, const Group& group);
 
   int division_;
   DivisionKernels kernels_;
-  Shape shape_;
-  std::size_t blocks_;
-  std::vector<TipCodes> tips_;
-  int tableWidth_ = kBlockSites;     // of the tips' tables: as many codes as some tip has
+  std::vector<Group> groups_;
   FlipPool<NodeBuffer> nodes_;       // interior ones
-  FlipPool<Probabilities> tiProbs_;  // of the branch above each node: a table for a tip
-  Probabilities matrices_;           // of a tip's branch, while its table is made
-  Probabilities rootTable_;          // of the root tip, while nodes are computed
+  FlipPool<Probabilities> tiProbs_;  // of the branch above each node: tables for a tip
+  Probabilities matrices_;           // of a tip's branch, while its tables are made
+  Probabilities rootTables_;         // of the root tip, while nodes are computed
   FlipPool<std::vector<KesFlt>> cijk_;
   std::vector<bool> isComplete_;  // [chain] all of its buffers were computed
   int updated_ = -1;              // the chain whose try it is

@@ -14,7 +14,7 @@ namespace {
 class DivisionLikelihoodsTest : public EngineTest {
  protected:
   // The share of the site's likelihood that comes from a state of the node.
-  static KesFlt Share(const NodeValues& node, const TextbookModel& model, int site, int state) {
+  static KesFlt Share(const CondLikes& node, const TextbookModel& model, int site, int state) {
     KesFlt sum = 0.0;
     KesFlt part = 0.0;
     const int states = node.shape.states;
@@ -45,7 +45,7 @@ TEST_F(DivisionLikelihoodsTest, FinalValuesGiveTheStatesOfEveryNode) {
         const KesFlt whole = pruning.LnLikelihood(Tree(), sites[2]);
         pruning.Force(node->index, 1);
         const KesFlt expected = std::exp(pruning.LnLikelihood(Tree(), sites[2]) - whole);
-        EXPECT_NEAR(Share(likelihoods.FinalValues(*node, kChain), model, 2, 1), expected, 1e-6);
+        EXPECT_NEAR(Share(likelihoods.FinalValues(*node, kChain)[0], model, 2, 1), expected, 1e-6);
       }
     }
   }

@@ -42,6 +42,9 @@ TiProbsKernel ChooseTiProbs(const ModelInfo& info) {
 }
 
 DivisionKernels ChooseKernels(const ModelInfo& info) {
+  if (info.dataType == STANDARD) {
+    return {CondLikeDown_Std, CondLikeRoot_Std, Likelihood_Std, TiProbs_Std};
+  }
   const TiProbsKernel tiProbs = ChooseTiProbs(info);
   if (IsFourByFour(info)) {
     return {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, tiProbs, YES};
@@ -76,7 +79,6 @@ std::unique_ptr<DivisionEngine> MakeEngine(int division) {
   PrintMessage("Using standard %s likelihood calculator for division %d (single-precision)\n",
                isSse ? "SSE" : "non-SSE", division + 1);
   if (info.correlation != nullptr) return MakeAdgammaEngine(DivisionsOfCorrelatedModel(info));
-  if (info.dataType == STANDARD) return MakeStandardEngine(division);
   return std::make_unique<KernelEngine>(division, ChooseKernels(info));
 }
 

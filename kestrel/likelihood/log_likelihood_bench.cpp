@@ -11,6 +11,7 @@
 #include "kestrel/likelihood/general_kernels.hpp"
 #include "kestrel/likelihood/kernel_engine.hpp"
 #include "kestrel/likelihood/nucleotide_kernels.hpp"
+#include "kestrel/likelihood/pattern_groups.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
 #include "kestrel/model/chain_state.hpp"
 
@@ -113,9 +114,10 @@ class Beagle {
     instance_ = beagleCreateInstance(kTaxa, kTaxa, kTaxa, states, info.numCompChars, 1, 2 * kTaxa,
                                      kCategories, 0, nullptr, 0, 0, flags, &details);
     if (instance_ < 0) return;
+    const std::vector<int> patterns = GetPatternGroups(0)[0].patterns;
     std::vector<int> tip;
     for (int taxon = 0; taxon < kTaxa; ++taxon) {
-      const TipCodes codes = GetTipCodes(0, taxon);
+      const TipCodes codes = GetTipCodes(0, taxon, patterns);
       tip.clear();
       for (const int code : codes.codes) tip.push_back(std::countr_zero(codes.sets[code]));
       beagleSetTipStates(instance_, taxon, tip.data());

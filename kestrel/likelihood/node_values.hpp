@@ -59,8 +59,11 @@ struct NodeUpdate {
   CondLikeFlt* scalers = nullptr;
 };
 
-// A node's values, to be read.
-struct NodeValues {
+struct PatternGroup;
+
+// A node's values for a group of site patterns, to be read.
+struct CondLikes {
+  const PatternGroup* group = nullptr;
   Shape shape;
   std::size_t blocks = 0;
   const CondLikeFlt* values = nullptr;

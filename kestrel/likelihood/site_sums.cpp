@@ -34,7 +34,7 @@ KesFlt InvariableShare(int division, int chain) {
   return pInvar == nullptr ? 0.0 : Values(*pInvar, chain)[0];
 }
 
-SIMD_CLONES void SumBlocks(const NodeValues& node, const CondLikeFlt* weights, KesFlt* likes,
+SIMD_CLONES void SumBlocks(const CondLikes& node, const CondLikeFlt* weights, KesFlt* likes,
                            KesFlt* scalers) {
   const int states = node.shape.states;
   const CondLikeFlt* values = node.values;
@@ -62,16 +62,6 @@ SIMD_CLONES KesFlt SumLogs(const KesFlt* likes, const KesFlt* scalers, const Kes
   return Sum(sums);
 }
 
-// [category][state] weight of the category times frequency of the state.
-std::vector<CondLikeFlt> StateWeights(int division, int chain) {
-  const std::vector<KesFlt> freqs = ModelFrequencies(division, chain);
-  std::vector<CondLikeFlt> weights;
-  for (const KesFlt share : CategoryShares(division, chain)) {
-    for (const KesFlt freq : freqs) weights.push_back(static_cast<CondLikeFlt>(share * freq));
-  }
-  return weights;
-}
-
 void AddInvariableSites(const SiteTask& task) {
   constexpr KesFlt kLowestLnScale = -200.0;  // below it the variable part counts for nothing
   constexpr KesFlt kSmallest = 1e-70;
@@ -93,6 +83,23 @@ void AddInvariableSites(const SiteTask& task) {
     } else if (like > kSmallest) {
       sites.likes[site.pattern] = like;
       sites.scalers[site.pattern] = 0.0;
+    }
+  }
+}
+
+// Each group's sites go to their places among all patterns. Those that fill up the last block weigh
+// nothing.
+void SumGroups(const SiteTask& task) {
+  SiteLikelihoods& sites = *task.likelihoods;
+  sites.likes.assign(task.weights.size(), 1.0);
+  sites.scalers.assign(task.weights.size(), 0.0);
+  SiteLikelihoods ofGroup;
+  for (const CondLikes& node : task.basal) {
+    const PatternGroup& group = *node.group;
+    SumStates(node, StateWeights(group, task.division, task.chain), ofGroup);
+    for (std::size_t site = 0; site < group.patterns.size(); ++site) {
+      sites.likes[group.patterns[site]] = ofGroup.likes[site];
+      sites.scalers[group.patterns[site]] = ofGroup.scalers[site];
     }
   }
 }
@@ -145,15 +152,29 @@ SitePatterns GetSitePatterns(int division) {
   return patterns;
 }
 
+void SumStates(const CondLikes& node, std::span<const CondLikeFlt> weights,
+               SiteLikelihoods& sites) {
+  sites.likes.resize(node.blocks * kBlockSites);
+  sites.scalers.resize(node.blocks * kBlockSites);
+  SumBlocks(node, weights.data(), sites.likes.data(), sites.scalers.data());
+}
+
 void SumSites(const SiteTask& task) {
-  if (task.basal.values != nullptr) {
-    SiteLikelihoods& sites = *task.likelihoods;
-    sites.likes.resize(task.basal.blocks * kBlockSites);
-    sites.scalers.resize(task.basal.blocks * kBlockSites);
-    const std::vector<CondLikeFlt> weights = StateWeights(task.division, task.chain);
-    SumBlocks(task.basal, weights.data(), sites.likes.data(), sites.scalers.data());
+  if (task.basal.size() == 1) {
+    SumStates(task.basal[0], StateWeights(*task.basal[0].group, task.division, task.chain),
+              *task.likelihoods);
+  } else if (!task.basal.empty()) {
+    SumGroups(task);
   }
   AddInvariableSites(task);
+}
+
+KesFlt SumOfDummies(const SiteTask& task) {
+  KesFlt sum = 0.0;
+  for (int i = 0; i < modelSettings[task.division].numDummyChars; ++i) {
+    sum += task.likelihoods->likes[i] * std::exp(LnScale(task.likelihoods->scalers[i]));
+  }
+  return sum;
 }
 
 KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {

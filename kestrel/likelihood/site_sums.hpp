@@ -7,6 +7,7 @@
 #include "common/aligned_vector.hpp"
 #include "kestrel/base/types.hpp"
 #include "kestrel/likelihood/node_values.hpp"
+#include "kestrel/likelihood/pattern_groups.hpp"
 
 namespace kestrel {
 
@@ -38,9 +39,9 @@ struct SiteLikelihoods {
 struct SiteTask {
   int division = 0;
   int chain = 0;
-  // Of the interior node next to the root. Without them the likelihoods of the variable sites are
-  // there already.
-  NodeValues basal;
+  // Of the interior node next to the root, for each group of patterns. Without them the likelihoods
+  // of the variable sites are there already.
+  std::vector<CondLikes> basal;
   const SitePatterns* patterns = nullptr;
   std::span<const KesFlt> weights;         // a row of theirs
   SiteLikelihoods* likelihoods = nullptr;  // to be filled
@@ -51,8 +52,14 @@ std::vector<KesFlt> ModelFrequencies(int division, int chain);
 // Of the categories of variable sites, or of the classes of omega.
 std::vector<KesFlt> CategoryShares(int division, int chain);
 
+// Weighted sums of the values of each site in a group, `weights` by category and state.
+void SumStates(const CondLikes& node, std::span<const CondLikeFlt> weights, SiteLikelihoods& sites);
+
 // The likelihoods of all patterns, invariable sites included.
 void SumSites(const SiteTask& task);
+
+// The probability of all patterns that the coding leaves out.
+KesFlt SumOfDummies(const SiteTask& task);
 
 // Sum of the ln likelihoods from pattern `first` on. kNoLikelihood after a warning when one can't
 // be: it counts divisions and patterns from `firstNumber`.

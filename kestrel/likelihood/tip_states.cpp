@@ -56,7 +56,10 @@ std::uint64_t TipStates(int division, int localTaxon, int pattern) {
   const ModelInfo& info = modelSettings[division];
   const int column = info.firstCompCol + pattern * info.colsPerChar;
   if (info.colsPerChar == 1) {
-    return EntryStates(localTaxon, column, modelParams[division].nStates);
+    const bool hasOwnStates = !info.stdCharacters.empty();
+    return EntryStates(
+        localTaxon, column,
+        hasOwnStates ? info.stdCharacters[pattern].stateSize : modelParams[division].nStates);
   }
   std::array<std::uint64_t, 3> nucleotides{};
   for (int i = 0; i < info.colsPerChar; ++i) {
@@ -66,10 +69,10 @@ std::uint64_t TipStates(int division, int localTaxon, int pattern) {
   return CodonStates(nucleotides, division);
 }
 
-TipCodes GetTipCodes(int division, int localTaxon) {
+TipCodes GetTipCodes(int division, int localTaxon, std::span<const int> patterns) {
   TipCodes tip;
   std::unordered_map<std::uint64_t, std::int32_t> codeOf;
-  for (int pattern = 0; pattern < modelSettings[division].numCompChars; ++pattern) {
+  for (const int pattern : patterns) {
     const std::uint64_t set = TipStates(division, localTaxon, pattern);
     const auto [entry, isNew] = codeOf.try_emplace(set, static_cast<int>(tip.sets.size()));
     if (isNew) tip.sets.push_back(set);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "common/aligned_vector.hpp"
@@ -14,8 +15,8 @@ std::uint64_t TipStates(int division, int localTaxon, int pattern);
 // The same in short: each set of states that a tip shows has a number, its code.
 struct TipCodes {
   std::vector<std::uint64_t> sets;            // by code
-  common::AlignedVector<std::int32_t> codes;  // by pattern
+  common::AlignedVector<std::int32_t> codes;  // of each pattern
 };
-TipCodes GetTipCodes(int division, int localTaxon);
+TipCodes GetTipCodes(int division, int localTaxon, std::span<const int> patterns);
 
 }  // namespace kestrel

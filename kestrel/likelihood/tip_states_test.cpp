@@ -39,7 +39,7 @@ constexpr int A = 1, C = 2, G = 4, T = 8;
 
 TEST_F(TipStatesTest, MissingDataAndGapsAllowEveryState) {
   Use({C, A | G, MISSING, GAP, C}, NUCMODEL_4BY4, 1);
-  const TipCodes tip = GetTipCodes(0, 0);
+  const TipCodes tip = GetTipCodes(0, 0, std::vector{0, 1, 2, 3, 4});
   EXPECT_THAT(tip.sets, ElementsAre(C, A | G, 15));
   EXPECT_THAT(tip.codes, ElementsAre(0, 1, 2, 2, 0));
 }

@@ -20,7 +20,7 @@ SIMD_INLINE SiteValues Sum(const CondLikeFlt* row, const SiteValues* values, int
 
 // What the ancestor knows from elsewhere is its final value divided by the share of this node. The
 // process is reversible, so the same matrix leads back.
-SIMD_CLONES void CondLikeUp(const NodeValues& below, const CondLikeFlt* matrices,
+SIMD_CLONES void CondLikeUp(const CondLikes& below, const CondLikeFlt* matrices,
                             const CondLikeFlt* finalOfAncestor, CondLikeFlt* finalValues) {
   const int n = below.shape.states;
   std::array<SiteValues, kMostStates> own;

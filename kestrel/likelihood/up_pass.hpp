@@ -8,7 +8,7 @@ namespace kestrel {
 // Turns the values of a node, which know what is below it, into final ones, which know the whole
 // tree. `matrices` are those of the branch to the ancestor, whose values are final already. They
 // aren't weighted by state frequencies.
-void CondLikeUp(const NodeValues& below, const CondLikeFlt* matrices,
+void CondLikeUp(const CondLikes& below, const CondLikeFlt* matrices,
                 const CondLikeFlt* finalOfAncestor, CondLikeFlt* finalValues);
 
 }  // namespace kestrel

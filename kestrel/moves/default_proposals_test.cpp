@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "kestrel/moves/testing/move_bench.hpp"
@@ -19,11 +21,17 @@ class DefaultProposalsTest : public KestrelTest,
 
 // After every try, the likelihood that the chain keeps is that of its state computed from nothing.
 TEST_P(DefaultProposalsTest, RecomputeAllThatTheyChange) {
-  ASSERT_EQ(Execute(DataBlock({"a ACGATGTTACATGCA", "b ACGATGTTCCATGCA", "c ACAATGTTACACGCA",
-                               "d GCAATGTTACACGCT", "e GCATTGTGGCACGCT", "f GCATTGTGGAACACT",
-                               "g GCATTGCGGAACACA"},
-                              GetParam().format) +
-                    "begin kestrel; " + GetParam().settings + " end;"),
+  std::vector<std::string> rows = {"a ACGATGTTACATGCA", "b ACGATGTTCCATGCA", "c ACAATGTTACACGCA",
+                                   "d GCAATGTTACACGCT", "e GCATTGTGGCACGCT", "f GCATTGTGGAACACT",
+                                   "g GCATTGCGGAACACA"};
+  if (GetParam().format == "datatype=standard") {
+    for (std::string& row : rows) {
+      for (int state = 0; state < 4; ++state)
+        std::ranges::replace(row, "ACGT"[state], "0123"[state]);
+    }
+  }
+  ASSERT_EQ(Execute(DataBlock(rows, GetParam().format) + "begin kestrel; " + GetParam().settings +
+                    " end;"),
             NO_ERROR)
       << printed;
   MoveBench bench;
@@ -50,7 +58,11 @@ INSTANTIATE_TEST_SUITE_P(
         AnalysisCase{
             .name = "Codons", .settings = "lset nucmodel=codon omegavar=ny98;", .tries = 200},
         AnalysisCase{"AminoAcids", "prset aamodelpr=mixed;", "datatype=protein gap=- missing=?",
-                     2000}),
+                     2000},
+        AnalysisCase{"StandardCharacters",
+                     "lset rates=gamma coding=variable; ctype ordered: 3 9; "
+                     "prset symdirihyperpr=exponential(1);",
+                     "datatype=standard", 2000}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -356,10 +356,6 @@ std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& /*divi
 
 // likelihood/standard_kernels.hpp
 
-std::unique_ptr<DivisionEngine> MakeStandardEngine(int /*division*/) {
-  return NoEngine("MakeStandardEngine");
-}
-
 // likelihood/transition_probabilities.hpp
 
 // moves/branch_lengths.hpp

@@ -62,10 +62,9 @@ struct ModelCase {
 class CheckpointTest : public KestrelTest, public testing::WithParamInterface<ModelCase> {
  protected:
   void Start(const std::string& format, const std::string& commands) {
-    const bool isNumeric = format == "standard" || format == "restriction";
     const std::vector<std::string> rows =
-        isNumeric
-            ? std::vector<std::string>{"ape 001011", "bat 011001", "cat 110101", "dog 100110"}
+        format == "standard"
+            ? std::vector<std::string>{"ape 001011", "bat 011001", "cat 110101", "dog 100122"}
             : std::vector<std::string>{"ape ACGACA", "bat-2 ACTAGA", "cat AAGACA", "dog ACGTCA"};
     ASSERT_EQ(Execute(DataBlock(rows, "datatype=" + format) + commands), NO_ERROR) << printed;
     chainParams.chainFileName = "b";
@@ -148,6 +147,7 @@ INSTANTIATE_TEST_SUITE_P(
                   "partition halves = 2: 1-3, 4-6; set partition=halves; prset ratepr=variable; "
                   "unlink topology=(all) brlens=(all) statefreq=(all);"},
         ModelCase{"Parsimony", "standard", "lset parsmodel=yes;"},
+        ModelCase{"StandardFrequencies", "standard", "prset symdirihyperpr=exponential(1);"},
         ModelCase{"BirthDeath", "dna", "prset brlenspr=clock:birthdeath clockratepr=exp(1);"},
         ModelCase{"Coalescence", "dna", "prset brlenspr=clock:coalescence growthpr=normal(0,1);"},
         ModelCase{"DatedTips", "dna",

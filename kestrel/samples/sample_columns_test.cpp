@@ -122,6 +122,22 @@ INSTANTIATE_TEST_SUITE_P(
                     [] {}, "TL{1}\tTL{2}", "1.25\t1.25"}),
     [](const auto& test) { return test.param.name; });
 
+TEST_F(SampleColumnsTest, StandardCharactersShowTheirFrequencies) {
+  ASSERT_EQ(Execute(DataBlock({"ape 00", "bat 01", "cat 12"}, "datatype=standard") +
+                    "begin kestrel; lset coding=all; prset symdirihyperpr=fixed(2); showparams; "
+                    "end;"),
+            NO_ERROR)
+      << printed;
+  const Param& param = *modelSettings[0].stateFreq;
+  kestrel::Write(GetParamStdStateFreqs(param, 0, 0).last(3), {0.5, 0.25, 0.25});
+  InitBrlens(GetTreeFromIndex(0, 0, 0), 0.25);
+  const std::vector<SampleColumns> columns = InitPrintParams();
+  EXPECT_EQ(SampleHeader(columns), "Gen\tLnL\tTL\talpha_symdir\tpi_2(0)\tpi_2(1)\tpi_2(2)\n");
+  std::string row;
+  EXPECT_EQ(SampleRow(columns, 500, 0, -12.5, row), NO_ERROR);
+  EXPECT_EQ(row, "500\t-12.50\t0.75\t2.00\t0.50\t0.25\t0.25\n");
+}
+
 TEST_F(SampleColumnsTest, NeverWritesAValueThatIsNoNumber) {
   ASSERT_EQ(Execute("lset rates=gamma;"), NO_ERROR);
   ValuesOf(PARAM_SHAPE)[0] = std::numeric_limits<KesFlt>::quiet_NaN();
