@@ -80,11 +80,11 @@ TEST_P(LikelihoodAgreementTest, HoldsForKestrelAndSorrel) {
 INSTANTIATE_TEST_SUITE_P(
     Models, LikelihoodAgreementTest,
     testing::Values(
-        ModelCase{"HkyWithInvariableSites",
+        ModelCase{"KimuraWithInvariableSites",
                   false,
-                  "lset nst=2 rates=invgamma; prset statefreqpr=fixed(0.3,0.2,0.1,0.4) "
+                  "lset nst=2 rates=invgamma; prset statefreqpr=fixed(equal) "
                   "tratiopr=fixed(4) shapepr=fixed(0.5) pinvarpr=fixed(0.2);",
-                  {"-m", "010010", "-t", "4", "-f", "0.3 0.2 0.1 0.4", "-v", "0.2"}},
+                  {"-m", "K80", "-t", "4", "-v", "0.2"}},
         ModelCase{"Jc",
                   false,
                   "lset nst=1 rates=gamma; prset statefreqpr=fixed(equal) shapepr=fixed(0.5);",
@@ -93,10 +93,10 @@ INSTANTIATE_TEST_SUITE_P(
                   true,
                   "lset rates=gamma; prset aamodelpr=fixed(wag) shapepr=fixed(0.5);",
                   {"-d", "aa", "-m", "WAG", "-f", "m"}},
-        ModelCase{"Mtrev",
+        ModelCase{"Blosum",
                   true,
-                  "lset rates=gamma; prset aamodelpr=fixed(mtrev) shapepr=fixed(0.5);",
-                  {"-d", "aa", "-m", "MtREV", "-f", "m"}}),
+                  "lset rates=gamma; prset aamodelpr=fixed(blosum) shapepr=fixed(0.5);",
+                  {"-d", "aa", "-m", "Blosum62", "-f", "m"}}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

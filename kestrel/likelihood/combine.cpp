@@ -4,7 +4,7 @@ namespace kestrel {
 
 SIMD_CLONES void ScaleUp(const CondLikeFlt* largest, std::size_t blockSize, CondLikeFlt* values,
                          CondLikeFlt* scalers) {
-  constexpr int kMostSteps = 3;  // a larger factor has no number; zeros stay what they are
+  constexpr int kMostSteps = 7;  // a larger factor has no number; zeros stay what they are
   const SiteValues smallValue(kSmallValue);
   SiteValues remaining = SiteValues::Load(largest);
   SiteValues factor(1.0F);

@@ -23,10 +23,10 @@ struct Shape {
   }
 };
 
-// Sites whose values have all become small are multiplied by 2^32. The scaler of a site says how
+// Sites whose values have all become small are multiplied by 2^16. The scaler of a site says how
 // often that was done at the node and everywhere below it.
-inline constexpr CondLikeFlt kScaleStep = 0x1p32F;
-inline constexpr KesFlt kLnScaleStep = 22.18070977791825;  // 32 ln 2
+inline constexpr CondLikeFlt kScaleStep = 0x1p16F;
+inline constexpr KesFlt kLnScaleStep = 11.090354888959125;  // 16 ln 2
 // The logarithm of what the values of a site have to be multiplied by.
 constexpr KesFlt LnScale(KesFlt scaler) { return -kLnScaleStep * scaler; }
 
