@@ -42,14 +42,7 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
      [](const std::string& text) {
        return StoreName<&ComptreeParams::outputName>(text, "output file");
      }},
-    {"Burnin", OptionValue::kNumber,
-     [](const std::string& text) {
-       const std::optional<int> number = WholeNumber(text);
-       if (!number) return ERROR;
-       chainParams.burnin = *number;
-       PrintMessage("Setting burnin to %d\n", *number);
-       return NO_ERROR;
-     }},
+    kPlainBurnin,
     {"Minpartfreq", OptionValue::kNumber,
      [](const std::string& text) {
        const std::optional<KesFlt> number = RealNumber(text);

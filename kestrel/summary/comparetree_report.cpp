@@ -43,14 +43,6 @@ constexpr auto kExplanation = std::to_array<const char*>({
     nullptr,
 });
 
-void PrintLine(const char* line) {
-  if (line == nullptr) {
-    KestrelPrint("%83s\n", "");
-  } else {
-    PrintMessage("%-78s\n", line);
-  }
-}
-
 int Digits(int number) { return static_cast<int>(std::log10(number)); }
 
 KesFlt Frequency(const ComparedTrees& compared, const SplitCount& split, int file) {
@@ -172,13 +164,13 @@ TreeDistances CalculateTreeToTreeDistance(const TreeBranches& tree1, const TreeB
 }
 
 std::string PrintSplitPairs(const ComparedTrees& compared) {
-  PrintLine(nullptr);
-  for (const char* line : kExplanation) PrintLine(line);
+  PrintExplanation(nullptr);
+  for (const char* line : kExplanation) PrintExplanation(line);
   const int numTaxa = compared.trees.numTaxa();
   for (int i = 0; i < numTaxa; ++i) {
     PrintMessage("%4d -- %s\n", i + 1, compared.trees.taxaNames[i].c_str());
   }
-  PrintLine(nullptr);
+  PrintExplanation(nullptr);
 
   const int numSampled = compared.NumSampled(0) + compared.NumSampled(1);
   const int countBlanks = std::max(Digits(numSampled) - 1, 1);
@@ -217,12 +209,12 @@ void PrintBivariatePlot(const ComparedTrees& compared) {
     const int row = Cell(Frequency(compared, split, 1), kRows);
     grid[row][Cell(Frequency(compared, split, 0), kColumns)] = '*';
   }
-  PrintLine(nullptr);
-  PrintLine("Bivariate plot of clade probabilities:");
-  PrintLine(nullptr);
-  PrintLine("This graph plots the probabilities of clades found in file 1 (the x-axis)");
-  PrintLine("against the probabilities of the same clades found in file 2 (the y-axis).");
-  PrintLine(nullptr);
+  PrintExplanation(nullptr);
+  PrintExplanation("Bivariate plot of clade probabilities:");
+  PrintExplanation(nullptr);
+  PrintExplanation("This graph plots the probabilities of clades found in file 1 (the x-axis)");
+  PrintExplanation("against the probabilities of the same clades found in file 2 (the y-axis).");
+  PrintExplanation(nullptr);
   for (int row = kRows - 1; row >= 0; --row) {
     const char* const label = row == kRows - 1 ? " 1.00" : row == 0 ? " 0.00" : "";
     PrintMessage("%s%s\n", grid[row].c_str(), label);

@@ -34,14 +34,7 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
        PrintMessage("Setting plot matching to %s\n", value.c_str());
        return NO_ERROR;
      }},
-    {"Burnin", OptionValue::kNumber,
-     [](const std::string& text) {
-       const std::optional<int> number = WholeNumber(text);
-       if (!number) return ERROR;
-       chainParams.burnin = *number;
-       PrintMessage("Setting burnin to %d\n", *number);
-       return NO_ERROR;
-     }},
+    kPlainBurnin,
 });
 
 bool IsWanted(const std::string& header) {

@@ -231,4 +231,12 @@ int BurninOf(int numTrees) {
                                : std::max(0, chainParams.burnin);
 }
 
+void PrintExplanation(const char* line) {
+  if (line == nullptr) {
+    KestrelPrint("%83s\n", "");
+  } else {
+    PrintMessage("%-78s\n", line);
+  }
+}
+
 }  // namespace kestrel

@@ -55,6 +55,9 @@ class ReadingStatus {
 Status ReadSampledTrees(TreeFile& file, int burnin, int numReadBefore, SampledTrees& trees,
                         ReadingStatus& status, const std::function<void(const PolyTree&)>& take);
 
+// A line of a text on how to read the tables; null for an empty one.
+void PrintExplanation(const char* line);
+
 // Lists taxa of the data that the trees don't have, and deleted ones.
 void PrintSumtTaxaInfo(const SampledTrees& trees);
 

@@ -54,26 +54,19 @@ constexpr auto kWhatTablesShow = std::to_array<const char*>({
     nullptr,
 });
 
-void PrintLine(const char* line) {
-  if (line == nullptr) {
-    KestrelPrint("%83s\n", "");
-  } else {
-    PrintMessage("%-78s\n", line);
-  }
-}
-
 }  // namespace
 
 void PrintSplitExplanation(const SampledTrees& trees) {
-  PrintLine(nullptr);
-  PrintLine("General explanation:");
-  PrintLine(nullptr);
-  for (const char* line : kWhatSplitsAre) PrintLine(line);
-  PrintLine(common::Format("sumt command and currently it is set to %1.2lf.  This is followed by a "
-                           "table",
-                           sumtParams.minPartFreq)
-                .c_str());
-  for (const char* line : kWhatTablesShow) PrintLine(line);
+  PrintExplanation(nullptr);
+  PrintExplanation("General explanation:");
+  PrintExplanation(nullptr);
+  for (const char* line : kWhatSplitsAre) PrintExplanation(line);
+  PrintExplanation(
+      common::Format("sumt command and currently it is set to %1.2lf.  This is followed by a "
+                     "table",
+                     sumtParams.minPartFreq)
+          .c_str());
+  for (const char* line : kWhatTablesShow) PrintExplanation(line);
   for (int i = 0; i < trees.numTaxa(); ++i) {
     PrintMessage("%4d -- %s\n", i + 1, trees.taxaNames[i].c_str());
   }

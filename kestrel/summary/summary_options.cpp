@@ -30,13 +30,14 @@ Status StoreBurninfrac(const std::string& text) {
   return NO_ERROR;
 }
 
-Status StoreBurnin(const std::string& text) {
+Status SetBurnin(const std::string& text, const char* name) {
   const std::optional<int> number = WholeNumber(text);
   if (!number) return ERROR;
   chainParams.burnin = *number;
-  PrintMessage("Setting burn-in to %d\n", *number);
+  PrintMessage("Setting %s to %d\n", name, *number);
   return NO_ERROR;
 }
+Status StoreBurnin(const std::string& text) { return SetBurnin(text, "burn-in"); }
 
 constexpr auto kBurninOptions = std::to_array<SummaryOption>({
     {"Relburnin", OptionValue::kWord, StoreRelburnin},
@@ -52,6 +53,8 @@ const SummaryOption* Find(std::span<const SummaryOption> options, std::string_vi
 }
 
 }  // namespace
+
+Status StorePlainBurnin(const std::string& text) { return SetBurnin(text, "burnin"); }
 
 Status TakeSummaryOption(std::span<const SummaryOption> options, std::string_view parmName,
                          const std::string& tkn) {

@@ -20,6 +20,10 @@ struct SummaryOption {
   Status (*store)(const std::string& text);
 };
 
+// The Burnin option of plot and comparetree, which confirm it in other words than sump.
+Status StorePlainBurnin(const std::string& text);
+inline constexpr SummaryOption kPlainBurnin = {"Burnin", OptionValue::kNumber, StorePlainBurnin};
+
 // What the commands' parameter handlers do: reads the option from this list. Relburnin, Burnin and
 // Burninfrac belong to all summary commands and need not stand in it. An unknown option is an ERROR
 // without a message.
