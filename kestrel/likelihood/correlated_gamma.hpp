@@ -7,8 +7,7 @@
 
 namespace kestrel {
 
-// Serves all divisions of a model whose neighbouring sites have similar rates. None after a
-// message.
+// Serves all divisions of a model whose neighbouring sites have similar rates.
 std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& divisions);
 
 }  // namespace kestrel

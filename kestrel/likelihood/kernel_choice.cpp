@@ -41,21 +41,6 @@ TiProbsKernel ChooseTiProbs(const ModelInfo& info) {
   return info.numCijkParts > 1 ? TiProbs_GenCov : TiProbs_Gen;
 }
 
-DivisionKernels ChooseKernels(const ModelInfo& info) {
-  if (info.dataType == STANDARD) {
-    return {CondLikeDown_Std, CondLikeRoot_Std, Likelihood_Std, TiProbs_Std};
-  }
-  const TiProbsKernel tiProbs = ChooseTiProbs(info);
-  if (IsFourByFour(info)) {
-    return {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, tiProbs, YES};
-  }
-  if (info.dataType == RESTRICTION) {
-    return {CondLikeDown_Bin, CondLikeRoot_Bin, Likelihood_Res, tiProbs, YES};
-  }
-  // Classes of omega take the place of rate categories.
-  return {CondLikeDown_Gen, CondLikeRoot_Gen, Likelihood_Gen, tiProbs};
-}
-
 // All divisions whose site rates depend on each other.
 std::vector<int> DivisionsOfCorrelatedModel(const ModelInfo& info) {
   std::vector<int> divisions;
@@ -73,13 +58,13 @@ std::unique_ptr<DivisionEngine> MakeEngine(int division) {
   const ModelInfo& info = modelSettings[division];
   if (info.parsModelId) return MakeParsimonyEngine(division);
   if (MayUseBeagle(info) && !IsReported(info)) {
-    if (auto engine = MakeBeagleEngine(division, ChooseKernels(info).Likelihood)) return engine;
+    if (auto engine = MakeBeagleEngine(division, ChooseKernels(division).Likelihood)) return engine;
   }
   const bool isSse = HasSseFamily(info) && !IsReported(info) && info.correlation == nullptr;
   PrintMessage("Using standard %s likelihood calculator for division %d (single-precision)\n",
                isSse ? "SSE" : "non-SSE", division + 1);
   if (info.correlation != nullptr) return MakeAdgammaEngine(DivisionsOfCorrelatedModel(info));
-  return std::make_unique<KernelEngine>(division, ChooseKernels(info));
+  return std::make_unique<KernelEngine>(division, ChooseKernels(division));
 }
 
 void PrintReportNote(const char* version, int division) {
@@ -92,6 +77,22 @@ void PrintReportNote(const char* version, int division) {
 }
 
 }  // namespace
+
+DivisionKernels ChooseKernels(int division) {
+  const ModelInfo& info = modelSettings[division];
+  if (info.dataType == STANDARD) {
+    return {CondLikeDown_Std, CondLikeRoot_Std, Likelihood_Std, TiProbs_Std};
+  }
+  const TiProbsKernel tiProbs = ChooseTiProbs(info);
+  if (IsFourByFour(info)) {
+    return {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, tiProbs, YES};
+  }
+  if (info.dataType == RESTRICTION) {
+    return {CondLikeDown_Bin, CondLikeRoot_Bin, Likelihood_Res, tiProbs, YES};
+  }
+  // Classes of omega take the place of rate categories.
+  return {CondLikeDown_Gen, CondLikeRoot_Gen, Likelihood_Gen, tiProbs};
+}
 
 Status SetLikeFunctions() {
   for (int division = 0; division < static_cast<int>(modelSettings.size()); ++division) {

@@ -4,8 +4,12 @@
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/likelihood/division_kernels.hpp"
 
 namespace kestrel {
+
+// For every division with a likelihood model.
+DivisionKernels ChooseKernels(int division);
 
 // Says which divisions a report keeps from the fastest kernels. ERROR after a message when there
 // are none for a division at all.

@@ -1,5 +1,6 @@
 #include "kestrel/likelihood/kernel_engine.hpp"
 
+#include "kestrel/likelihood/site_reports.hpp"
 #include "kestrel/likelihood/site_weights.hpp"
 
 namespace kestrel {
@@ -23,5 +24,13 @@ KesFlt KernelEngine::WithWeights(int chain, int weightRow) {
 
 void KernelEngine::Accept(int /*chain*/) { nodes_.Accept(); }
 void KernelEngine::Undo(int /*chain*/) { nodes_.Undo(); }
+
+std::vector<std::string> KernelEngine::ReportNames(SiteReport report) {
+  return GetReportNames(report, division_);
+}
+
+void KernelEngine::AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values) {
+  AddDivisionReport(report, division_, chain, patterns_, nodes_, values);
+}
 
 }  // namespace kestrel

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/likelihood/division_kernels.hpp"
 #include "kestrel/likelihood/division_likelihoods.hpp"
@@ -16,6 +19,8 @@ class KernelEngine : public DivisionEngine {
   KesFlt WithWeights(int chain, int weightRow) override;
   void Accept(int chain) override;
   void Undo(int chain) override;
+  std::vector<std::string> ReportNames(SiteReport report) override;
+  void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values) override;
 
  private:
   int division_;

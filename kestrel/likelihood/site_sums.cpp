@@ -29,11 +29,6 @@ std::span<const KesFlt> SubValues(const Param& param, int chain) {
   return GetParamSubVals(param, chain, chainStates.state[chain]);
 }
 
-KesFlt InvariableShare(int division, int chain) {
-  const Param* pInvar = modelSettings[division].pInvar;
-  return pInvar == nullptr ? 0.0 : Values(*pInvar, chain)[0];
-}
-
 SIMD_CLONES void SumBlocks(const CondLikes& node, const CondLikeFlt* weights, KesFlt* likes,
                            KesFlt* scalers) {
   const int states = node.shape.states;
@@ -49,6 +44,22 @@ SIMD_CLONES void SumBlocks(const CondLikes& node, const CondLikeFlt* weights, Ke
     }
     sums.StoreAs(likes + site);
     SiteValues::Load(node.scalers + site).StoreAs(scalers + site);
+  }
+}
+
+SIMD_CLONES void SumBlocksByCategory(const CondLikes& node, const CondLikeFlt* weights,
+                                     KesFlt* likes) {
+  const int states = node.shape.states;
+  const std::size_t sites = node.blocks * kBlockSites;
+  const CondLikeFlt* values = node.values;
+  for (std::size_t site = 0; site < sites; site += kBlockSites) {
+    for (int category = 0; category < node.shape.categories; ++category) {
+      SiteValues sum;
+      for (int i = 0; i < states; ++i, values += kBlockSites) {
+        sum += SiteValues(weights[category * states + i]) * SiteValues::Load(values);
+      }
+      sum.StoreAs(likes + category * sites + site);
+    }
   }
 }
 
@@ -118,6 +129,11 @@ std::vector<KesFlt> ModelFrequencies(int division, int chain) {
   return freqs;
 }
 
+KesFlt InvariableShare(int division, int chain) {
+  const Param* pInvar = modelSettings[division].pInvar;
+  return pInvar == nullptr ? 0.0 : Values(*pInvar, chain)[0];
+}
+
 std::vector<KesFlt> CategoryShares(int division, int chain) {
   const ModelInfo& info = modelSettings[division];
   std::vector<KesFlt> shares(info.numGammaCats, 1.0 / info.numGammaCats);
@@ -157,6 +173,13 @@ void SumStates(const CondLikes& node, std::span<const CondLikeFlt> weights,
   sites.likes.resize(node.blocks * kBlockSites);
   sites.scalers.resize(node.blocks * kBlockSites);
   SumBlocks(node, weights.data(), sites.likes.data(), sites.scalers.data());
+}
+
+common::AlignedVector<KesFlt> SumCategories(const CondLikes& node,
+                                            std::span<const CondLikeFlt> weights) {
+  common::AlignedVector<KesFlt> likes(node.shape.categories * node.blocks * kBlockSites);
+  SumBlocksByCategory(node, weights.data(), likes.data());
+  return likes;
 }
 
 void SumSites(const SiteTask& task) {

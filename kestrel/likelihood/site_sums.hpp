@@ -49,11 +49,15 @@ struct SiteTask {
 
 // Of the model's states: under the covarion model the process rests in the second half of them.
 std::vector<KesFlt> ModelFrequencies(int division, int chain);
+KesFlt InvariableShare(int division, int chain);
 // Of the categories of variable sites, or of the classes of omega.
 std::vector<KesFlt> CategoryShares(int division, int chain);
 
 // Weighted sums of the values of each site in a group, `weights` by category and state.
 void SumStates(const CondLikes& node, std::span<const CondLikeFlt> weights, SiteLikelihoods& sites);
+// The same for each category by itself: [category][site], the last block of sites filled up.
+common::AlignedVector<KesFlt> SumCategories(const CondLikes& node,
+                                            std::span<const CondLikeFlt> weights);
 
 // The likelihoods of all patterns, invariable sites included.
 void SumSites(const SiteTask& task);

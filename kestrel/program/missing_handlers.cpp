@@ -140,11 +140,6 @@ namespace {
 
 Status Missing(const char* name) { return Refuse("%s isn't built yet\n", name); }
 
-std::unique_ptr<DivisionEngine> NoEngine(const char* name) {
-  PrintMessage("%s isn't built yet\n", name);
-  return nullptr;
-}
-
 [[noreturn]] void Stop(const char* name) {
   throw FatalError(std::string(name) + " isn't built yet\n");
 }
@@ -337,10 +332,6 @@ void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
 // likelihood/beagle_resources.hpp
 
 // likelihood/correlated_gamma.hpp
-
-std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& /*divisions*/) {
-  return NoEngine("MakeAdgammaEngine");
-}
 
 // likelihood/eigen_updates.hpp
 

@@ -1,0 +1,186 @@
+#include "kestrel/likelihood/correlated_gamma.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "kestrel/likelihood/division_likelihoods.hpp"
+#include "kestrel/likelihood/kernel_choice.hpp"
+#include "kestrel/likelihood/site_reports.hpp"
+#include "kestrel/numerics/matrices.hpp"
+#include "kestrel/records/characters.hpp"
+#include "kestrel/records/compressed_data.hpp"
+#include "kestrel/records/model_info.hpp"
+
+namespace kestrel {
+namespace {
+
+// Sites further apart know nothing of each other's rate.
+constexpr int kIndependent = 100;
+
+struct ModelDivision {
+  explicit ModelDivision(int number)
+      : division(number), nodes(number, ChooseKernels(number)), patterns(GetSitePatterns(number)) {}
+
+  int division;
+  DivisionLikelihoods nodes;
+  SitePatterns patterns;
+};
+
+// A site of the model in the order of the matrix.
+struct Site {
+  int place = 0;  // of its division in the model
+  int pattern = 0;
+  int distance = 0;  // in characters, to the one before it in the model
+};
+
+// The likelihood of each pattern of a division under each category, over the number of categories.
+struct PatternLikes {
+  common::AlignedVector<KesFlt> likes;  // [category][pattern]
+  std::size_t patterns = 0;
+  const CondLikeFlt* scalers = nullptr;
+};
+
+// The characters of a codon are one site.
+std::vector<Site> FindSites(const std::vector<int>& divisions) {
+  std::vector<Site> sites;
+  std::vector<bool> isUnitDone(characters.numChar + 1);
+  int last = -1;  // excluded characters count for distances
+  for (int c = 0; c < characters.numChar; ++c) {
+    const auto found = std::ranges::find(divisions, characters.DivisionOf(c));
+    if (found == divisions.end()) continue;
+    const int before = std::exchange(last, c);
+    const CharInfo& character = characters.charInfo[c];
+    if (character.isExcluded) continue;
+    const ModelInfo& info = modelSettings[*found];
+    if (info.colsPerChar > 1) {
+      if (isUnitDone[character.expandedId]) continue;
+      isUnitDone[character.expandedId] = true;
+    }
+    const bool isBroken = before >= 0 && characters.charInfo[before].breakAfter;
+    sites.push_back({static_cast<int>(found - divisions.begin()),
+                     compressedData.compCharPos[c] - info.firstCompChar,
+                     before < 0 || isBroken ? kIndependent : std::min(c - before, kIndependent)});
+  }
+  return sites;
+}
+
+class AdgammaEngine : public DivisionEngine {
+ public:
+  explicit AdgammaEngine(const std::vector<int>& divisions)
+      : DivisionEngine(divisions),
+        numCats_(modelSettings[divisions[0]].numGammaCats),
+        sites_(FindSites(divisions)) {
+    model_.reserve(divisions.size());
+    for (const int division : divisions) model_.emplace_back(division);
+    for (const Site& site : sites_) {
+      if (site.distance < kIndependent) furthest_ = std::max(furthest_, site.distance);
+    }
+  }
+
+  KesFlt Evaluate(int chain) override {
+    for (ModelDivision& division : model_) {
+      if (division.nodes.Update(chain) != NO_ERROR) return kNoLikelihood;
+    }
+    return CalcLike_Adgamma(chain);
+  }
+  // Every site counts once.
+  KesFlt WithWeights(int chain, int /*weightRow*/) override { return CalcLike_Adgamma(chain); }
+  void Accept(int /*chain*/) override {
+    for (ModelDivision& division : model_) division.nodes.Accept();
+  }
+  void Undo(int /*chain*/) override {
+    for (ModelDivision& division : model_) division.nodes.Undo();
+  }
+
+  std::vector<std::string> ReportNames(SiteReport report) override {
+    std::vector<std::string> names;
+    for (const ModelDivision& division : model_) {
+      const std::vector<std::string> more = GetReportNames(report, division.division);
+      names.insert(names.end(), more.begin(), more.end());
+    }
+    return names;
+  }
+  void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values) override {
+    for (ModelDivision& division : model_) {
+      AddDivisionReport(report, division.division, chain, division.patterns, division.nodes,
+                        values);
+    }
+  }
+
+ private:
+  std::vector<PatternLikes> Likelihood_Adgamma(int chain) const;
+  std::vector<DoubleMatrix> MarkovTi(int chain) const;
+  KesFlt CalcLike_Adgamma(int chain) const;
+
+  int numCats_;
+  std::vector<Site> sites_;
+  int furthest_ = 1;  // distance between sites that depend on each other
+  std::vector<ModelDivision> model_;
+};
+
+std::vector<PatternLikes> AdgammaEngine::Likelihood_Adgamma(int chain) const {
+  std::vector<PatternLikes> likes;
+  for (const ModelDivision& division : model_) {
+    const CondLikes basal = division.nodes.BasalValues(chain)[0];
+    likes.push_back({SumCategories(basal, StateWeights(*basal.group, division.division, chain)),
+                     basal.blocks * kBlockSites, basal.scalers});
+  }
+  return likes;
+}
+
+// How likely each category is followed by each other one: [distance].
+std::vector<DoubleMatrix> AdgammaEngine::MarkovTi(int chain) const {
+  const Param& correlation = *modelSettings[Divisions()[0]].correlation;
+  std::vector<DoubleMatrix> markovTi(furthest_ + 1, DoubleMatrix(numCats_));
+  SetToIdentity(markovTi[0]);
+  std::ranges::copy(GetParamSubVals(correlation, chain, chainStates.state[chain]),
+                    markovTi[1].Elements().begin());
+  for (int distance = 2; distance <= furthest_; ++distance) {
+    MultiplyMatrices(markovTi[distance - 1], markovTi[1], markovTi[distance]);
+  }
+  return markovTi;
+}
+
+// The forward algorithm: `forward` holds the likelihood of all sites so far for each category of
+// the last one, `lnL` the logarithm of what it was divided by.
+KesFlt AdgammaEngine::CalcLike_Adgamma(int chain) const {
+  constexpr KesFlt kSmall = 1e-100;
+  const std::vector<PatternLikes> likes = Likelihood_Adgamma(chain);
+  const std::vector<DoubleMatrix> markovTi = MarkovTi(chain);
+  std::vector<KesFlt> forward(numCats_, 1.0);
+  std::vector<KesFlt> next(numCats_);
+  KesFlt lnL = 0.0;
+  KesFlt scalers = 0.0;
+  for (const Site& site : sites_) {
+    const PatternLikes& own = likes[site.place];
+    KesFlt largest = 0.0;
+    const KesFlt mean = std::accumulate(forward.begin(), forward.end(), 0.0) / numCats_;
+    for (int category = 0; category < numCats_; ++category) {
+      const KesFlt before =
+          site.distance == kIndependent
+              ? mean
+              : std::inner_product(forward.begin(), forward.end(),
+                                   markovTi[site.distance][category], KesFlt{0.0});
+      next[category] = before * numCats_ * own.likes[category * own.patterns + site.pattern];
+      largest = std::max(largest, next[category]);
+    }
+    std::swap(forward, next);
+    scalers += own.scalers[site.pattern];
+    if (largest >= kSmall) continue;
+    if (!(largest >= kLikeEpsilon)) return kNoLikelihood;
+    lnL += std::log(largest);
+    for (KesFlt& value : forward) value /= largest;
+  }
+  const KesFlt mean = std::accumulate(forward.begin(), forward.end(), 0.0) / numCats_;
+  return lnL + std::log(mean) + LnScale(scalers);
+}
+
+}  // namespace
+
+std::unique_ptr<DivisionEngine> MakeAdgammaEngine(const std::vector<int>& divisions) {
+  return std::make_unique<AdgammaEngine>(divisions);
+}
+
+}  // namespace kestrel

@@ -1,0 +1,105 @@
+#include "kestrel/likelihood/correlated_gamma.hpp"
+
+#include <cmath>
+
+#include <gmock/gmock.h>
+
+#include "kestrel/likelihood/run_preparation.hpp"
+#include "kestrel/likelihood/testing/likelihood_test.hpp"
+#include "kestrel/likelihood/tip_states.hpp"
+#include "kestrel/model/chain_state.hpp"
+#include "kestrel/numerics/discrete_gamma.hpp"
+#include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/characters.hpp"
+
+namespace kestrel {
+namespace {
+
+struct HiddenSite {
+  int character;  // from 1
+  int distance;   // to the site before it, 0 when its rate doesn't depend on that one
+};
+
+struct CorrelationCase {
+  std::string name, commands;
+  std::vector<HiddenSite> sites;
+};
+
+class CorrelatedGammaTest : public KestrelTest,
+                            public testing::WithParamInterface<CorrelationCase> {
+ protected:
+  ~CorrelatedGammaTest() override { divisionEngines.clear(); }
+
+  // All rates of substitution and all frequencies are equal.
+  static KesFlt Likelihood(int character, KesFlt rate) {
+    const int division = characters.DivisionOf(character);
+    const ModelInfo& info = modelSettings[division];
+    const int n = info.numModelStates;
+    const Frequencies pi(n, 1.0 / n);
+    const DoubleMatrix q = Times(Rates(pi, [](int, int) { return 1.0; }), rate);
+    SitePattern site;
+    for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {
+      const int pattern = compressedData.compCharPos[character] - info.firstCompChar;
+      site.push_back(TipStates(division, taxon, pattern));
+    }
+    return std::exp(
+        TextbookPruning({{q}, {1.0}, pi}, n).LnLikelihood(GetTreeFromIndex(0, 0, 0), site));
+  }
+
+  // Sums over the categories of this site and of all after it.
+  static KesFlt Sum(const std::vector<HiddenSite>& sites, std::size_t i, int before) {
+    if (i == sites.size()) return 1.0;
+    const std::span<const KesFlt> rates = GetParamSubVals(*modelSettings[0].shape, 0, 0);
+    DoubleMatrix next(2);
+    std::ranges::copy(GetParamSubVals(*modelSettings[0].correlation, 0, 0),
+                      next.Elements().begin());
+    DoubleMatrix probabilities(2);
+    SetToIdentity(probabilities);
+    for (int step = 0; step < sites[i].distance; ++step) {
+      const DoubleMatrix steps = probabilities;
+      MultiplyMatrices(steps, next, probabilities);
+    }
+    KesFlt sum = 0.0;
+    for (int category = 0; category < 2; ++category) {
+      const KesFlt probability = sites[i].distance == 0 ? 0.5 : probabilities[before][category];
+      sum += probability * Likelihood(sites[i].character - 1, rates[category]) *
+             Sum(sites, i + 1, category);
+    }
+    return sum;
+  }
+};
+
+TEST_P(CorrelatedGammaTest, SumsOverAllHiddenRates) {
+  ASSERT_EQ(
+      Execute(DataBlock({"ape ACGATGTTA", "bat ACGTTGTTC", "cat ACATTGGTA", "dog GCATTGGTC"}) +
+              "begin kestrel; " + GetParam().commands + " showparams; end;"),
+      NO_ERROR)
+      << printed;
+  chainStates.numLocalChains = 1;
+  chainStates.chainId = {0};
+  const Param& correlation = *modelSettings[0].correlation;
+  AutodGamma(GetParamSubVals(correlation, 0, 0), 0.6, 2);
+  std::ranges::copy(std::array{0.2, 1.8}, GetParamSubVals(*modelSettings[0].shape, 0, 0).begin());
+  ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
+  TouchAllPartitions();
+  EXPECT_NEAR(divisionEngines[0]->LogLike(0), std::log(Sum(GetParam().sites, 0, 0)), 1e-5);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Models, CorrelatedGammaTest,
+    testing::Values(
+        CorrelationCase{"GapsAndBreaks",
+                        "partition genes = 2: 1-4 8-9, 5-7; set partition=genes; exclude 2; "
+                        "databreaks 8; lset applyto=(1) rates=adgamma ngammacat=2;",
+                        {{1, 0}, {3, 1}, {4, 1}, {8, 4}, {9, 0}}},
+        CorrelationCase{"SeveralDivisions",
+                        "partition genes = 2: 1-4 8-9, 5-7; set partition=genes; "
+                        "lset rates=adgamma ngammacat=2;",
+                        {{1, 0}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {6, 1}, {7, 1}, {8, 1}, {9, 1}}},
+        CorrelationCase{"TranslatedCodons",
+                        "lset nucmodel=protein rates=adgamma ngammacat=2;",
+                        {{1, 0}, {4, 1}, {7, 1}}}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace kestrel
