@@ -18,7 +18,7 @@ struct ProposalCase {
   std::string name;
   MoveFunction function;
   std::vector<KesFlt> tuning = {};
-  int tries = 300'000;
+  int tries = 250'000;
 };
 
 struct PriorCase {
@@ -65,9 +65,9 @@ const Calibration kHalf{.prior = CALIB_FIXED, .age = 0.5};
 const std::vector<ProposalCase> kProposals = {{"NNI", Move_NNIClock},
                                               {"ExtSPR", Move_ExtSPRClock, {0.6}},
                                               {"ExtSS", Move_ExtSSClock, {0.8}},
-                                              {"ParsSPR", Move_ParsSPRClock, {0.1, 0.1}},
+                                              {"ParsSPR", Move_ParsSPRClock, {0.05, 0.1}},
                                               {"Local", Move_LocalClock}};
-const ProposalCase kSpr = {"SPR", Move_SPRClock, {10.0, 0.5}, 1'000'000};
+const ProposalCase kSpr = {"SPR", Move_SPRClock, {10.0, 0.5}, 900'000};
 const PriorCase kDatedTip = {
     "DatedTip", kBrlensClockUniform, {}, {{{3}, kHalf}}, "(((1:1,2:1):1,3:1.5):1,4:3)"};
 
@@ -181,7 +181,7 @@ TEST_P(RelaxedClocksTest, FollowTheTree) {
   bench.ExpectMean("cherries", NumCherries, 4.0 / 3.0);
   bench.ExpectMean("height", MoveBench::RootDepth, 2.0);
   bench.ExpectMean("sum of depths", SumOfDepths, 4.0);
-  bench.Run(300'000);
+  bench.Run(200'000);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -64,10 +64,9 @@ class Walk {
     goesUp_ = isForced || RandomNumber(seed) >= 0.5;
     do Step(seed);
     while (!EndsAtWall() && RandomNumber(seed) < extension);
-    // A walk has two ways to begin, and needs no luck to end, where there is no wall.
-    if (EndsAtWall()) ++surplusOfWalls_;
-    if (isForced) --surplusOfWalls_;
-    lnRatio_ = surplusOfWalls_ * std::log(2.0 * (1.0 - extension));
+    // At a wall there is no choice: which way to begin, or whether to stop.
+    const int walls = static_cast<int>(EndsAtWall()) - static_cast<int>(isForced);
+    lnRatio_ = walls * std::log(2.0 * (1.0 - extension));
   }
 
   TreeNode& End() const { return *place_; }
@@ -95,8 +94,7 @@ class Walk {
   TreeNode* place_;
   KesFlt subtreeDepth_;
   bool goesUp_;
-  int surplusOfWalls_ = 0;
-  KesFlt lnRatio_;
+  KesFlt lnRatio_ = 0.0;
 };
 
 // The places where a detached subtree can be attached without leaving its locked clade, but for the
