@@ -78,6 +78,19 @@ TEST_F(SumtTest, AllCompatibleSplitsResolveTheConsensus) {
   EXPECT_THAT(printed, Not(HasSubstr("Phylogram")));
 }
 
+// All splits are equally frequent, so the root's can come last.
+TEST_F(SumtTest, ResolvedClockTreesAreDrawnToTheirRoot) {
+  for (const char* tree : {"[&R] (((1:.1,2:.1):.2,3:.3):.4,(4:.6,5:.6):.1)",
+                           "[&R] ((1:.2,4:.2):.5,((2:.1,3:.1):.2,5:.3):.4)",
+                           "[&R] ((1:.2,5:.2):.5,(2:.4,(3:.1,4:.1):.3):.3)",
+                           "[&R] ((((1:.1,2:.1):.2,3:.3):.3,4:.6):.1,5:.7)"}) {
+    WriteTrees("x.t", {tree, tree});
+    ASSERT_EQ(Execute("sumt;"), NO_ERROR) << printed;
+    EXPECT_THAT(printed, HasSubstr("0.60      0.50      0.40")) << tree;
+    printed.clear();
+  }
+}
+
 // The pair is old only in trees that don't have the three.
 TEST_F(SumtTest, DatedConsensusHasNoNodeOlderThanItsAncestor) {
   const char* const kOldPair = "[&R] (((1:5,2:5):1,(3:1,4:1):5):1,5:7)";

@@ -144,7 +144,11 @@ void GetPolyDepths(PolyTree& tree) {
     (*node)->depth = (*node)->anc->depth + (*node)->length;
     height = std::max(height, (*node)->depth);
   }
-  for (PolyNode* node : tree.allDownPass) node->depth = height - node->depth;
+  for (PolyNode* node : tree.allDownPass) {
+    node->depth = height - node->depth;
+    // Sums of rounded lengths differ among tips of the same age.
+    if (node->left == nullptr && node->depth < 1e-9 * height) node->depth = 0.0;
+  }
 }
 
 void GetPolyAges(PolyTree& tree) {

@@ -76,6 +76,12 @@ TEST(GetPolyDepthsTest, MeasuresFromTheDeepestTip) {
   EXPECT_EQ(tree->root->age, 10.0);
 }
 
+TEST(GetPolyDepthsTest, TipsOfTheSameAgeAreAtZero) {
+  const PolyTreePtr tree = PolyTreeFrom("((1:0.1,2:0.1):0.2,3:0.3)");
+  GetPolyDepths(*tree);
+  for (int tip = 0; tip < 3; ++tip) EXPECT_EQ(tree->nodes[tip].depth, 0.0) << tip + 1;
+}
+
 TEST(RelaxedBranchTest, JoinedBranchesKeepTheirEventsInPlace) {
   const PolyTreePtr tree = PolyTreeFrom("((1:1,2:2):3,3:4)");
   AllocatePolyTreeRelClockParams(*tree, 1, 1);
