@@ -24,10 +24,7 @@ class ConsensusBuilder {
   }
 
   PolyTreePtr Build(const std::vector<int>& order) {
-    const int most = 2 * trees_.numTaxa() - (trees_.isRooted ? 1 : 2);  // nodes
-    const int numGiven = trees_.numTaxa() + (trees_.isRooted ? 1 : 0);
     for (const int split : order) {
-      if (tree_->nNodes == most && numGivenDone_ == numGiven) break;
       const KesFlt frequency = summary_.Frequency(split);
       if (frequency < 0.5 && sumtParams.sumtConType == "Halfcompat") break;
       Take(split);
@@ -83,10 +80,8 @@ class ConsensusBuilder {
     const int size = NumBits(partition);
     if (size == trees_.numTaxa()) {
       Describe(*tree_->root, split);
-      ++numGivenDone_;
     } else if (size == 1) {
       Describe(tree_->nodes[FirstTaxonInPartition(partition)], split);
-      ++numGivenDone_;
     } else {
       TakeClade(split, size);
     }
@@ -156,7 +151,6 @@ class ConsensusBuilder {
   const SampledTrees& trees_;
   bool isDated_;
   PolyTreePtr tree_;
-  int numGivenDone_ = 0;  // tips, and the root of a rooted tree, that have their values
 };
 
 void PrintPhylogramHeading(const ConsensusTree& consensus) {

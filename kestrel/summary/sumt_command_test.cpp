@@ -78,16 +78,24 @@ TEST_F(SumtTest, AllCompatibleSplitsResolveTheConsensus) {
   EXPECT_THAT(printed, Not(HasSubstr("Phylogram")));
 }
 
-// All splits are equally frequent, so the root's can come last.
-TEST_F(SumtTest, ResolvedClockTreesAreDrawnToTheirRoot) {
-  for (const char* tree : {"[&R] (((1:.1,2:.1):.2,3:.3):.4,(4:.6,5:.6):.1)",
-                           "[&R] ((1:.2,4:.2):.5,((2:.1,3:.1):.2,5:.3):.4)",
-                           "[&R] ((1:.2,5:.2):.5,(2:.4,(3:.1,4:.1):.3):.3)",
-                           "[&R] ((((1:.1,2:.1):.2,3:.3):.3,4:.6):.1,5:.7)"}) {
-    WriteTrees("x.t", {tree, tree});
-    ASSERT_EQ(Execute("sumt;"), NO_ERROR) << printed;
-    EXPECT_THAT(printed, HasSubstr("0.60      0.50      0.40")) << tree;
-    printed.clear();
+// All splits are equally frequent, so that any of them can come last.
+TEST_F(SumtTest, EveryBranchOfAResolvedConsensusHasItsLength) {
+  for (const char* start : {"[&R] (((A:.1,B:.1):.2,C:.3):.4,(D:.6,E:.6):.1)",
+                            "[&U] (((A:.1,B:.1):.2,C:.3):.4,D:.6,E:.6)"}) {
+    for (int shift = 0; shift < 5; ++shift) {
+      std::string tree = start;
+      for (char& c : tree) {
+        if (c >= 'A' && c <= 'E') c = static_cast<char>('1' + (c - 'A' + shift) % 5);
+      }
+      WriteTrees("x.t", {tree, tree});
+      ASSERT_EQ(Execute("sumt conformat=simple;"), NO_ERROR) << printed;
+      const std::string consensus = Read("x.con.tre");
+      const std::string last = consensus.substr(consensus.rfind("tree con"));
+      for (const char* length : {":0.100", ":0.200", ":0.300", ":0.400", ":0.600"}) {
+        EXPECT_THAT(last, HasSubstr(length)) << tree;
+      }
+      EXPECT_THAT(last, Not(HasSubstr(":0.000"))) << tree;
+    }
   }
 }
 
