@@ -9,6 +9,7 @@
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/state_codes.hpp"
 #include "kestrel/records/taxa.hpp"
 
@@ -45,7 +46,9 @@ std::vector<Site> SitesOf(int division) {
   return sites;
 }
 
+// Without data there is nothing to tell of sites.
 bool IsAskedFor(SiteReport report, const ModelInfo& info) {
+  if (!chainParams.runWithData) return NO;
   switch (report) {
     case SiteReport::kSiteRates:
       return info.printSiteRates;

@@ -148,6 +148,8 @@ TEST_P(ReportNamesTest, NameSitesAndStates) {
   for (std::size_t i = 0; i < GetParam().names.size() && i < names.size(); ++i) {
     EXPECT_EQ(names[i], GetParam().names[i]);
   }
+  chainParams.runWithData = NO;
+  EXPECT_TRUE(GetReportNames(GetParam().report, 0).empty());
 }
 
 constexpr const char* kDna = "datatype=dna";

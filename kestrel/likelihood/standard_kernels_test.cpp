@@ -1,5 +1,7 @@
 #include "kestrel/likelihood/standard_kernels.hpp"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include <gmock/gmock.h>
@@ -19,47 +21,76 @@ struct StandardCase {
   int leftOut;  // patterns that the coding can't contain
 };
 
+// What a likelihood takes for known.
+struct Given {
+  int node = -1;
+  int state = 0;
+  int category = -1;  // of rates
+};
+
 class StandardKernelsTest : public KestrelTest, public testing::WithParamInterface<StandardCase> {
  protected:
   static constexpr int kTaxa = 5;
 
   ~StandardKernelsTest() override { divisionEngines.clear(); }
 
+  void Start() {
+    ASSERT_EQ(
+        Execute(DataBlock({"ape 000000", "bat 000110", "cat 1110?1", "dog 112111", "eel 122201"},
+                          "datatype=standard missing=? gap=-") +
+                "begin kestrel; constraint de = dog eel; prset topologypr=constraints(de); "
+                "report siterates=yes ancstates=yes; lset rates=gamma ngammacat=3; " +
+                GetParam().commands + " showparams; end;"),
+        NO_ERROR)
+        << printed;
+    chainStates.numLocalChains = 1;
+    chainStates.chainId = {0};
+    std::ranges::copy(std::array{0.2, 0.8, 2.0},
+                      GetParamSubVals(*modelSettings[0].shape, 0, 0).begin());
+    BinaryTree& tree = GetTreeFromIndex(0, 0, 0);
+    for (TreeNode* node : tree.allDownPass) node->length = 0.05 * (1 + node->index);
+    ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
+    TouchAllPartitions();
+  }
+
   static const BinaryTree& Tree() { return GetTreeFromIndex(0, 0, 0); }
-  static KesFlt Value(const Param& param) { return GetParamVals(param, 0, 0)[0]; }
 
   // With these frequencies, averaged over the rates.
-  static KesFlt Likelihood(const SitePattern& site, const Frequencies& pi, int ordering) {
+  static KesFlt Likelihood(const SitePattern& site, const Frequencies& pi, int ordering,
+                           const Given& given) {
     const DoubleMatrix q = Rates(pi, [ordering](int i, int j) {
       return ordering == ORDERED && std::abs(i - j) != 1 ? 0.0 : 1.0;
     });
     TextbookModel model = {{}, {}, pi};
     const std::span<const KesFlt> rates = GetParamSubVals(*modelSettings[0].shape, 0, 0);
-    for (const KesFlt rate : rates) {
-      model.rates.push_back(Times(q, rate));
+    for (int i = 0; i < static_cast<int>(rates.size()); ++i) {
+      if (given.category >= 0 && given.category != i) continue;
+      model.rates.push_back(Times(q, rates[i]));
       model.shares.push_back(1.0 / static_cast<KesFlt>(rates.size()));
     }
-    return std::exp(TextbookPruning(model, static_cast<int>(pi.size())).LnLikelihood(Tree(), site));
+    TextbookPruning pruning(model, static_cast<int>(pi.size()));
+    pruning.Force(given.node, given.state);
+    return std::exp(pruning.LnLikelihood(Tree(), site));
   }
 
-  static KesFlt BinaryLikelihood(const SitePattern& site) {
+  static KesFlt BinaryLikelihood(const SitePattern& site, const Given& given = {}) {
     const std::span<const KesFlt> freqs = GetParamStdStateFreqs(*modelSettings[0].stateFreq, 0, 0);
     const int categories = modelSettings[0].numBetaCats;
     KesFlt sum = 0.0;
     for (int k = 0; k < categories; ++k) {
-      sum += Likelihood(site, {freqs[2 * k], freqs[2 * k + 1]}, UNORDERED) / categories;
+      sum += Likelihood(site, {freqs[2 * k], freqs[2 * k + 1]}, UNORDERED, given) / categories;
     }
     return sum;
   }
 
-  static KesFlt Likelihood(int character) {
+  static KesFlt Likelihood(int character, const Given& given = {}) {
     const CharInfo& info = characters.charInfo[character];
     SitePattern site;
     for (int taxon = 0; taxon < kTaxa; ++taxon) {
       const int entry = characters.Entry(taxon, character);
       site.push_back(entry == MISSING ? (1 << info.numStates) - 1 : entry);
     }
-    if (info.numStates == 2) return BinaryLikelihood(site);
+    if (info.numStates == 2) return BinaryLikelihood(site, given);
     Frequencies pi(info.numStates, 1.0 / info.numStates);
     const Param& param = *modelSettings[0].stateFreq;
     if (param.paramId != kSymDirEqual) {
@@ -67,7 +98,7 @@ class StandardKernelsTest : public KestrelTest, public testing::WithParamInterfa
       const auto row = GetParamStdStateFreqs(param, 0, 0).subspan(at, info.numStates);
       pi.assign(row.begin(), row.end());
     }
-    return Likelihood(site, pi, info.ordering);
+    return Likelihood(site, pi, info.ordering, given);
   }
 
   // Both constant patterns, then those in which one taxon differs.
@@ -83,25 +114,41 @@ class StandardKernelsTest : public KestrelTest, public testing::WithParamInterfa
 };
 
 TEST_P(StandardKernelsTest, AgreesWithTheTextbook) {
-  ASSERT_EQ(
-      Execute(DataBlock({"ape 000000", "bat 000110", "cat 1110?1", "dog 112111", "eel 122201"},
-                        "datatype=standard missing=? gap=-") +
-              "begin kestrel; lset rates=gamma ngammacat=3; " + GetParam().commands +
-              " showparams; end;"),
-      NO_ERROR)
-      << printed;
-  chainStates.numLocalChains = 1;
-  chainStates.chainId = {0};
-  BinaryTree& tree = GetTreeFromIndex(0, 0, 0);
-  for (TreeNode* node : tree.allDownPass) node->length = 0.05 * (1 + node->index);
-  ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
-  TouchAllPartitions();
+  Start();
   KesFlt expected = 0.0;
   for (int character = 0; character < characters.numChar; ++character) {
     expected += std::log(Likelihood(character));
   }
   expected -= characters.numChar * std::log(1.0 - LeftOut(GetParam().leftOut));
   EXPECT_NEAR(LogLike(0), expected, 2e-5);
+}
+
+TEST_P(StandardKernelsTest, ReportsAgreeWithTheTextbook) {
+  Start();
+  LogLike(0);
+  AcceptLikelihoods(0);
+  const auto locked = std::ranges::find_if(Tree().intDownPass, &TreeNode::isLocked);
+  ASSERT_NE(locked, Tree().intDownPass.end());
+  std::vector<KesFlt> rates;
+  std::vector<KesFlt> states;
+  for (int character = 0; character < characters.numChar; ++character) {
+    const KesFlt whole = Likelihood(character);
+    rates.push_back(0.0);
+    for (int i = 0; i < 3; ++i) {
+      rates.back() += GetParamSubVals(*modelSettings[0].shape, 0, 0)[i] *
+                      Likelihood(character, {.category = i}) / whole;
+    }
+    for (int state = 0; state < characters.charInfo[character].numStates; ++state) {
+      const Given given = {.node = (*locked)->index, .state = state};
+      states.push_back(Likelihood(character, given) / whole);
+    }
+  }
+  std::vector<KesFlt> reported;
+  divisionEngines[0]->AddReportValues(SiteReport::kSiteRates, 0, reported);
+  EXPECT_THAT(reported, testing::Pointwise(testing::DoubleNear(1e-5), rates));
+  reported.clear();
+  divisionEngines[0]->AddReportValues(SiteReport::kAncStates, 0, reported);
+  EXPECT_THAT(reported, testing::Pointwise(testing::DoubleNear(1e-5), states));
 }
 
 INSTANTIATE_TEST_SUITE_P(
