@@ -166,7 +166,9 @@ KesFlt PotentialScaleReduction(const RunValues& runs) {
     within += variance / numRuns;
     length += static_cast<KesFlt>(run.size()) / numRuns;
   }
-  if (!(within > 0.0)) return -1.0;
+  // A fixed value that was computed from others varies in its last digits.
+  const KesFlt rounding = 1e-13 * means.mean;
+  if (!(within > rounding * rounding)) return -1.0;
   return std::sqrt(means.Variance() / within * (numRuns + 1.0) / numRuns + (length - 1.0) / length);
 }
 

@@ -96,6 +96,9 @@ TEST(SummaryStatisticsTest, ScaleReductionComparesRuns) {
   EXPECT_DOUBLE_EQ(PotentialScaleReduction({run, shifted}),
                    std::sqrt(50.0 / (55.0 / 6.0) * 1.5 + 0.9));
   EXPECT_EQ(PotentialScaleReduction({constant, constant}), -1.0);
+  std::vector<KesFlt> rounded = constant;
+  for (std::size_t i = 0; i < rounded.size(); i += 3) rounded[i] = std::nextafter(3.0, 4.0);
+  EXPECT_EQ(PotentialScaleReduction({constant, rounded}), -1.0);
   EXPECT_EQ(PotentialScaleReduction({run, Counted(1)}), -1.0);
 }
 
