@@ -109,9 +109,11 @@ Status HandleToken(const std::string& token, int tokenType, int position) {
   return RefuseToken(token, position);
 }
 
-// Follows comments and skipped blocks, and handles what stands outside them.
-Status TakeToken(const std::string& token, int tokenType, int position) {
-  if (tokenType == TOKEN_LEFTCOMMENT && (parser.inComment || !parser.readComment)) {
+// Follows comments and skipped blocks, and handles what stands outside them. `next` is the
+// character behind the token: comments of trees that are to be read start with '&'.
+Status TakeToken(const std::string& token, int tokenType, int position, char next) {
+  const bool isRead = parser.readComment && !parser.inComment && next == '&';
+  if (tokenType == TOKEN_LEFTCOMMENT && !isRead) {
     parser.inComment = YES;
     ++parser.numComments;
     return NO_ERROR;
@@ -151,7 +153,7 @@ Status ParseCommand(const std::string& text) {
       if (cursor == end || !isSkipped) break;
       ++cursor;
     } else if (status == NO_ERROR) {
-      status = TakeToken(token, tokenType, position);
+      status = TakeToken(token, tokenType, position, *cursor);
     }
     parser.position = position;
   }

@@ -150,7 +150,7 @@ Status TreeReader::CloseClade() {
         "brackets.\n");
   }
   current_ = clade;
-  expected_ = kAfterLabel;
+  expected_ = kAfterLabel | kComment;
   return clade == tree_->root ? Complete() : NO_ERROR;
 }
 
