@@ -7,6 +7,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/derived_values.hpp"
+#include "kestrel/model/species_trees.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
@@ -118,6 +119,7 @@ Status UpdateClockRate(int chain, KesFlt requestedRate) {
   }
   if (requestedRate < 0.0 && IsSameRate(oldRate, rate)) return NO_ERROR;
   for (BinaryTree* tree : trees) UpdateTreeWithClockrate(*tree, rate);
+  if (modelSettings[division].speciesTreeParam != nullptr) RefitSpeciesTree(chain);
   KeepBranchRates(chain);
   return NO_ERROR;
 }

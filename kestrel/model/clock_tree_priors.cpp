@@ -127,11 +127,6 @@ KesFlt LnCalibrations(const BinaryTree& tree, KesFlt clockRate) {
   return sum;
 }
 
-KesFlt PloidyFactor(const std::string& ploidy) {
-  if (ploidy == "Diploid") return 4.0;
-  return ploidy == "Zlinked" ? 3.0 : 2.0;
-}
-
 KesFlt LnCoalescence(const BinaryTree& tree, int division, const ChainState& state,
                      KesFlt clockRate) {
   const ModelInfo& model = modelSettings[division];
@@ -220,6 +215,11 @@ Status LnBirthDeathPriorPr(const BinaryTree& tree, KesFlt& lnPrior, const std::s
   const KesFlt oldestLeftOut = isCluster && n > 2 ? ages[n - 3] : ages[0];
   lnPrior += LnChosenSample(ages, rates, oldestLeftOut);
   return NO_ERROR;
+}
+
+KesFlt PloidyFactor(const std::string& ploidy) {
+  if (ploidy == "Diploid") return 4.0;
+  return ploidy == "Zlinked" ? 3.0 : 2.0;
 }
 
 KesFlt LnCoalescencePriorPr(const BinaryTree& tree, KesFlt clockRate, KesFlt theta, KesFlt growth) {

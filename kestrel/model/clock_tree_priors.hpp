@@ -19,7 +19,8 @@ KesFlt LnUniformPriorPr(const BinaryTree& tree, KesFlt clockRate);
 Status LnBirthDeathPriorPr(const BinaryTree& tree, KesFlt& lnPrior, const std::string& sampleStrat,
                            KesFlt clockRate, KesFlt netSpeciation, KesFlt relativeExtinction,
                            KesFlt sampleProb);
-// theta is 4, 3 or 2 times the population size, as the ploidy wants.
+// theta is PloidyFactor times the population size.
 KesFlt LnCoalescencePriorPr(const BinaryTree& tree, KesFlt clockRate, KesFlt theta, KesFlt growth);
+KesFlt PloidyFactor(const std::string& ploidy);  // 4, 3 or 2
 
 }  // namespace kestrel

@@ -12,25 +12,47 @@ namespace kestrel {
 
 // One depth for each pair of species, at UpperTriangIndex.
 using PairDepths = std::vector<KesFlt>;
+using GeneTrees = std::vector<const BinaryTree*>;
 
-PairDepths GetMinDepthMatrix(std::span<BinaryTree* const> geneTrees);
-PairDepths GetDepthMatrix(BinaryTree& speciesTree);
+GeneTrees GeneTreesIn(const Param& speciesTree, int chain, int state);
+
+// Where the lineages of two species first meet in any of the gene trees: the species can't have
+// parted before.
+PairDepths GetMinDepthMatrix(const GeneTrees& geneTrees);
+PairDepths GetDepthMatrix(const BinaryTree& speciesTree);
+
+// Joins the closest species first, each group at the smallest depth between its halves. Interior
+// nodes are numbered in the order of their depths.
 void GetSpeciesTreeFromMinDepths(BinaryTree& speciesTree, const PairDepths& depths);
-KesFlt GetMeanDist(BinaryTree& speciesTree, const PairDepths& minDepths);
-void ModifyDepthMatrix(PairDepths& depths, Seed& seed, KesFlt lambda);  // lowers each entry
-// ln density of the tree that GetSpeciesTreeFromMinDepths makes of lowered depths.
-KesFlt LnProposalProbSpeciesTree(BinaryTree& speciesTree, const PairDepths& minDepths,
+
+// How far the interior nodes are below the smallest depths that they could have, on average.
+KesFlt GetMeanDist(const BinaryTree& speciesTree, const PairDepths& minDepths);
+// Lowers each entry by a draw from an exponential distribution that ends at the entry.
+void ModifyDepthMatrix(PairDepths& depths, Seed& seed, KesFlt lambda);
+// ln density of the tree that GetSpeciesTreeFromMinDepths makes of depths lowered in this way.
+KesFlt LnProposalProbSpeciesTree(const BinaryTree& speciesTree, const PairDepths& minDepths,
                                  KesFlt lambda);
 
-void MapGeneTreeToSpeciesTree(BinaryTree& geneTree, BinaryTree& speciesTree);
-KesFlt LnPriorProbGeneTree(BinaryTree& geneTree, BinaryTree& speciesTree,
+// For every node of the gene tree, by its index: the lowest node of the species tree that holds all
+// species below it.
+std::vector<const TreeNode*> MapGeneTreeToSpeciesTree(const BinaryTree& geneTree,
+                                                      const BinaryTree& speciesTree);
+
+// ln density of the ages in a gene tree under the coalescent in every branch of the species tree;
+// kLnZero when the trees don't fit. Population sizes go by the index of the species tree's node, or
+// there is one for all.
+KesFlt LnPriorProbGeneTree(const BinaryTree& geneTree, const BinaryTree& speciesTree,
                            std::span<const KesFlt> popSizes, KesFlt clockRate);
-KesFlt LnJointGeneTreeSpeciesTreePr(std::span<BinaryTree* const> geneTrees, BinaryTree& speciesTree,
+KesFlt LnJointGeneTreeSpeciesTreePr(const GeneTrees& geneTrees, const BinaryTree& speciesTree,
                                     int chain, int state);
 KesFlt LnSpeciesTreeProb(int chain, int state);
 
-bool IsSpeciesTreeConsistent(BinaryTree& speciesTree, int chain, int state);
+// Whether the species tree lies below all gene trees of the chain. Shows it when it doesn't.
+bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, int chain, int state);
+// Start trees, somewhat below the gene trees.
 Status FillSpeciesTreeParams(Seed& seed, int fromChain, int toChain);
+// The same for a start state whose gene trees were rescaled, where they cut into the species tree.
+void RefitSpeciesTree(int chain);
 
 void ShowUpperTriangMatrix(std::span<const KesFlt> values, int n);
 

@@ -118,6 +118,7 @@ Status DrawSpeciesTree(const Param& param, int fromChain, int toChain, Seed& see
     BinaryTree& tree = GetTree(param, chain, 0);
     BuildRandomRTopology(tree, seed);
     if (InitClockBrlens(tree) != NO_ERROR || LabelTree(tree, names) != NO_ERROR) return ERROR;
+    tree.userBrlens = YES;
   }
   return NO_ERROR;
 }

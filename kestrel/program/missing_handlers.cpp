@@ -136,32 +136,6 @@
 #include "kestrel/trees/tree_drawing.hpp"
 
 namespace kestrel {
-namespace {
-
-Status Missing(const char* name) { return Refuse("%s isn't built yet\n", name); }
-
-[[noreturn]] void Stop(const char* name) {
-  throw FatalError(std::string(name) + " isn't built yet\n");
-}
-
-// Has never seen a tree, so there is nothing to compare.
-class NoSplits : public SampledSplits {
- public:
-  Status AddTree(int /*run*/, const Param& /*param*/, const std::string& /*line*/) override {
-    return NO_ERROR;
-  }
-  Status AddEarlierSamples() override { return NO_ERROR; }
-  int NumSamples() const override { return 0; }
-  Status RemoveSamples(int /*from*/, int /*to*/) override { return NO_ERROR; }
-  std::vector<std::optional<KesFlt>> Deviations(int /*numSamples*/) override { return {}; }
-  std::optional<KesFlt> Deviation(int /*topology*/, int /*run*/, int /*otherRun*/) const override {
-    return std::nullopt;
-  }
-  void PrintComparisons() override {}
-};
-
-}  // namespace
-
 // base/growth_functions.hpp
 
 // base/summary_statistics.hpp
@@ -252,57 +226,6 @@ class NoSplits : public SampledSplits {
 
 // model/species_trees.hpp
 
-PairDepths GetMinDepthMatrix(std::span<BinaryTree* const> /*geneTrees*/) {
-  Stop("GetMinDepthMatrix");
-}
-
-PairDepths GetDepthMatrix(BinaryTree& /*speciesTree*/) { Stop("GetDepthMatrix"); }
-
-void GetSpeciesTreeFromMinDepths(BinaryTree& /*speciesTree*/, const PairDepths& /*depths*/) {
-  Stop("GetSpeciesTreeFromMinDepths");
-}
-
-KesFlt GetMeanDist(BinaryTree& /*speciesTree*/, const PairDepths& /*minDepths*/) {
-  Stop("GetMeanDist");
-}
-
-void ModifyDepthMatrix(PairDepths& /*depths*/, Seed& /*seed*/, KesFlt /*lambda*/) {
-  Stop("ModifyDepthMatrix");
-}
-
-KesFlt LnProposalProbSpeciesTree(BinaryTree& /*speciesTree*/, const PairDepths& /*minDepths*/,
-                                 KesFlt /*lambda*/) {
-  Stop("LnProposalProbSpeciesTree");
-}
-
-void MapGeneTreeToSpeciesTree(BinaryTree& /*geneTree*/, BinaryTree& /*speciesTree*/) {
-  Stop("MapGeneTreeToSpeciesTree");
-}
-
-KesFlt LnPriorProbGeneTree(BinaryTree& /*geneTree*/, BinaryTree& /*speciesTree*/,
-                           std::span<const KesFlt> /*popSizes*/, KesFlt /*clockRate*/) {
-  Stop("LnPriorProbGeneTree");
-}
-
-KesFlt LnJointGeneTreeSpeciesTreePr(std::span<BinaryTree* const> /*geneTrees*/,
-                                    BinaryTree& /*speciesTree*/, int /*chain*/, int /*state*/) {
-  Stop("LnJointGeneTreeSpeciesTreePr");
-}
-
-KesFlt LnSpeciesTreeProb(int /*chain*/, int /*state*/) { Stop("LnSpeciesTreeProb"); }
-
-bool IsSpeciesTreeConsistent(BinaryTree& /*speciesTree*/, int /*chain*/, int /*state*/) {
-  Stop("IsSpeciesTreeConsistent");
-}
-
-Status FillSpeciesTreeParams(Seed& /*seed*/, int /*fromChain*/, int /*toChain*/) {
-  return Missing("FillSpeciesTreeParams");
-}
-
-void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
-  Stop("ShowUpperTriangMatrix");
-}
-
 // model/standard_characters.hpp
 
 // model/start_values.hpp
@@ -362,16 +285,6 @@ void ShowUpperTriangMatrix(std::span<const KesFlt> /*values*/, int /*n*/) {
 // moves/extending_spr.hpp
 
 // moves/gene_trees.hpp
-
-void Move_SpeciesTree(Try& /*attempt*/) { Stop("Move_SpeciesTree"); }
-
-void Move_GeneTree1(Try& /*attempt*/) { Stop("Move_GeneTree1"); }
-
-void Move_GeneTree2(Try& /*attempt*/) { Stop("Move_GeneTree2"); }
-
-void Move_GeneTree3(Try& /*attempt*/) { Stop("Move_GeneTree3"); }
-
-void Move_NodeSliderGeneTree(Try& /*attempt*/) { Stop("Move_NodeSliderGeneTree"); }
 
 // moves/move_choice.hpp
 
