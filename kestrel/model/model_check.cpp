@@ -10,6 +10,7 @@
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
+#include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
 namespace {
@@ -67,6 +68,7 @@ bool HasDatedNodes(const BinaryTree& tree) {
 }
 
 Status CheckGeneTrees() {
+  if (taxa.numSpecies == 1) return Refuse("ERROR: A species tree needs more than one species\n");
   for (int i = 0; i < numTrees() - 1; ++i) {  // the last one is the species tree
     const BinaryTree& tree = TreeOfFirstChain(i);
     if (!tree.isClock || SettingsOf(tree).clockPrior != "Speciestreecoalescence") {

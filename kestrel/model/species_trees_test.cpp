@@ -1,6 +1,6 @@
 #include "kestrel/model/species_trees.hpp"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "kestrel/model/clock_rate_start.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
@@ -42,6 +42,14 @@ TEST_F(SpeciesTreesTest, StartTreesLieBelowAllGeneTrees) {
     ASSERT_EQ(UpdateClockRate(chain, 0.001), NO_ERROR) << printed;
     EXPECT_TRUE(IsSpeciesTreeConsistent(SpeciesTree(chain), chain, 0));
   }
+}
+
+TEST_F(SpeciesTreesTest, OneSpeciesMakesNoTree) {
+  Start(
+      "speciespartition one = A: 1-5; set speciespartition=one nowarnings=yes;"
+      "prset topologypr=speciestree brlenspr=clock:speciestreecoalescence;");
+  EXPECT_EQ(Execute("mcmc ngen=10;"), ERROR);
+  EXPECT_THAT(printed, testing::HasSubstr("more than one species"));
 }
 
 TEST_F(SpeciesTreesTest, GeneTreesHaveNoDensityAboveTheirSpeciesTree) {

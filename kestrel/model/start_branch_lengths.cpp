@@ -17,6 +17,10 @@
 namespace kestrel {
 namespace {
 
+// Gene trees can grow at will, but the species tree among them keeps them from shrinking together:
+// they start low.
+constexpr KesFlt kGeneTreeHeight = 0.01;
+
 // Each tree keeps its own name and divisions.
 void FollowTopology(BinaryTree& tree, const BinaryTree& topology) {
   std::string name = tree.name;
@@ -76,6 +80,8 @@ Status StartBrlens(const Param& brlens, BinaryTree& tree, KesFlt clockRate, Seed
     return NO_ERROR;
   }
   if (InitClockBrlens(tree) != NO_ERROR) return ERROR;
+  if (settings.clockPrior == "Speciestreecoalescence")
+    return ResetRootHeight(tree, kGeneTreeHeight);
   const bool hasFixedAge = settings.clockPrior == "Uniform" && settings.treeAgePr == "Fixed";
   // Without calibrations, time is measured in substitutions.
   return hasFixedAge ? ResetRootHeight(tree, settings.treeAgeFix) : NO_ERROR;

@@ -31,7 +31,8 @@ struct ChainContents {
 
 bool IsByBranch(const Param& param) {
   return param.paramType == PARAM_CPPEVENTS || param.paramType == PARAM_TK02BRANCHRATES ||
-         param.paramType == PARAM_IGRBRANCHLENS;
+         param.paramType == PARAM_IGRBRANCHLENS ||
+         (param.paramType == PARAM_POPSIZE && param.nValues > 1);
 }
 
 ChainContents ContentsOf(int slot) {
@@ -90,6 +91,7 @@ class CheckpointTest : public KestrelTest, public testing::WithParamInterface<Mo
       if (!IsByBranch(param)) continue;
       const std::span<KesFlt> values = GetParamVals(param, slot, 0);
       for (KesFlt& value : values) value = RandomNumber(seed);
+      if (param.paramType == PARAM_POPSIZE) continue;
       if (!values.empty()) values[GetTree(param, slot, 0).root->left->index] = 1.0;
       const std::span<BranchEvents> events = GetParamEvents(param, slot, 0);
       for (const TreeNode* node : GetTree(param, slot, 0).allDownPass) {
@@ -159,7 +161,13 @@ INSTANTIATE_TEST_SUITE_P(
                   "clockvarpr=igr clockratepr=exp(10);"},
         ModelCase{"BranchRates", "dna", "prset brlenspr=clock:uniform clockvarpr=tk02;"},
         ModelCase{"BranchLengths", "dna", "prset brlenspr=clock:uniform clockvarpr=igr;"},
-        ModelCase{"RateChanges", "dna", "prset brlenspr=clock:uniform clockvarpr=cpp;"}),
+        ModelCase{"RateChanges", "dna", "prset brlenspr=clock:uniform clockvarpr=cpp;"},
+        ModelCase{"SpeciesTree", "dna",
+                  "speciespartition species = A: ape bat-2, B: cat, C: dog; "
+                  "set speciespartition=species; partition genes = 2: 1-3, 4-6; "
+                  "set partition=genes; unlink topology=(all) brlens=(all); "
+                  "prset topologypr=speciestree brlenspr=clock:speciestreecoalescence "
+                  "popvarpr=variable clockratepr=exp(10);"}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(CheckpointTest, HoldsTheTuningOfProposals) {

@@ -61,6 +61,21 @@ INSTANTIATE_TEST_SUITE_P(
         ColumnsCase{"Clock", "prset brlenspr=clock:uniform;",
                     [] { GetTreeFromIndex(0, 0, 0).root->left->nodeDepth = 0.75; }, "TH\tTL",
                     "0.75\t1.50"},
+        ColumnsCase{"SpeciesTree",
+                    "speciespartition species = A: ape bat, B: cat dog; "
+                    "set speciespartition=species; "
+                    "partition genes = 2: 1-3, 4-6; set partition=genes; "
+                    "unlink topology=(all) brlens=(all); "
+                    "prset statefreqpr=fixed(equal) "
+                    "topologypr=speciestree brlenspr=clock:speciestreecoalescence;",
+                    [] {
+                      GetTreeFromIndex(0, 0, 0).root->left->nodeDepth = 0.75;
+                      GetTreeFromIndex(1, 0, 0).root->left->nodeDepth = 0.5;
+                      ValuesOf(PARAM_POPSIZE)[0] = 3.0;
+                      Write(ValuesOf(PARAM_GENETREERATE), {0.5, 1.5});
+                    },
+                    "TH{1}\tTL{1}\tTH{2}\tTL{2}\tPopsize{all}\tg_m{1}\tg_m{2}",
+                    "0.75\t1.50\t0.50\t1.50\t3.00\t0.50\t1.50"},
         ColumnsCase{"Kappa", "lset nst=2;", [] { ValuesOf(PARAM_TRATIO)[0] = 3.0; }, "TL\tkappa",
                     "1.25\t3.00"},
         ColumnsCase{"KappaAsShares", "lset nst=2; report tratio=dirichlet;",
