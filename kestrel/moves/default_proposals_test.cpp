@@ -54,6 +54,13 @@ INSTANTIATE_TEST_SUITE_P(
         AnalysisCase{"ClockTree",
                      "constraint inner = b c; prset topologypr=constraints(inner) "
                      "brlenspr=clock:birthdeath;"},
+        AnalysisCase{"SpeciesTree",
+                     "speciespartition species = A: a b, B: c, C: d e, D: f g; "
+                     "set speciespartition=species; "
+                     "partition genes = 2: 1-7, 8-15; set partition=genes; "
+                     "unlink topology=(all) brlens=(all); prset topologypr=speciestree "
+                     "brlenspr=clock:speciestreecoalescence popvarpr=variable "
+                     "clockratepr=exponential(1) clockvarpr=igr;"},
         // Each try decomposes large matrices.
         AnalysisCase{
             .name = "Codons", .settings = "lset nucmodel=codon omegavar=ny98;", .tries = 200},
