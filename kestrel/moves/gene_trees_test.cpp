@@ -103,9 +103,9 @@ class Simulation {
       const KesFlt end = branch->anc == species.root ? kInfinity : branch->anc->nodeDepth;
       KesFlt depth = branch->nodeDepth;
       while (nodes.size() > 1) {
-        const auto pairs = static_cast<KesFlt>(nodes.size() * (nodes.size() - 1) / 2);
-        // Two lineages of a diploid population meet after twice its size.
-        depth -= std::log(1.0 - RandomNumber(seed_)) * 2.0 * size / pairs;
+        const auto count = static_cast<KesFlt>(nodes.size());
+        // Any two lineages of a diploid population meet after twice its size.
+        depth -= std::log(1.0 - RandomNumber(seed_)) * 4.0 * size / (count * (count - 1.0));
         if (depth > end) break;
         JoinTwo(nodes, tree.nodes[next++], depth, seed_);
       }
@@ -207,6 +207,15 @@ TEST_F(GeneTreesTest, SeveralGenesShareTheSpeciesTree) {
   }
   ExpectWhatIsSimulated(bench);
   bench.Run(600'000);
+}
+
+// The ages in all trees stay, so the prior of the rate is all that counts.
+TEST_F(GeneTreesTest, ClockRateMovesAllTreesTogether) {
+  Start({"", "A: 1 2, B: 3, C: 4", "prset clockratepr=gamma(2,2);"});
+  MoveBench bench;
+  bench.Use(Move_ClockRateM, PARAM_CLOCKRATE, {3.0});
+  bench.ExpectMean("rate", bench.ValueOf(PARAM_CLOCKRATE), 1.0);
+  bench.Run(50'000);
 }
 
 INSTANTIATE_TEST_SUITE_P(
