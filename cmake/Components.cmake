@@ -30,6 +30,7 @@ function(add_component name)
   endif()
 
   if(arg_TESTS)
+    set(leaks "suppressions=${PROJECT_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0")
     add_executable(${name}_test ${arg_TESTS})
     target_compile_options(${name}_test PRIVATE ${QUILLON_WARNINGS})
     target_link_libraries(${name}_test PRIVATE ${name} ${arg_TEST_LIBRARIES} GTest::gmock_main)
@@ -41,8 +42,8 @@ function(add_component name)
       add_dependencies(${name}_test ${arg_PROGRAMS})
     endif()
     gtest_discover_tests(${name}_test TEST_PREFIX "${name}." TEST_SUFFIX "${QUILLON_TEST_SUFFIX}"
-                         DISCOVERY_MODE PRE_TEST
-                         NO_PRETTY_VALUES DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
+                         DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES DISCOVERY_TIMEOUT 60
+                         PROPERTIES TIMEOUT 600 ENVIRONMENT "LSAN_OPTIONS=${leaks}")
   endif()
 
   if(arg_BENCHMARKS)
