@@ -33,8 +33,11 @@ void WaitFor(Question isDone) {
   using Clock = std::chrono::steady_clock;
   const Clock::time_point start = Clock::now();
   while (!isDone()) {
-    if (Clock::now() - start > std::chrono::microseconds(50)) {
+    const Clock::duration waited = Clock::now() - start;
+    if (waited > std::chrono::milliseconds(2)) {
       std::this_thread::sleep_for(std::chrono::microseconds(10));
+    } else if (waited > std::chrono::microseconds(50)) {
+      std::this_thread::yield();
     }
   }
 }
