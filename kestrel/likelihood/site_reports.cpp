@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "common/format.hpp"
+#include "kestrel/base/bit_sets.hpp"
 #include "kestrel/likelihood/rate_matrices.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -83,6 +84,14 @@ std::vector<const TreeNode*> ConstrainedNodes(int division, int chain) {
   }
   std::ranges::sort(nodes, {}, &TreeNode::lockId);
   return nodes;
+}
+
+// The last node that the taxa of a constraint have in common. The one that it locks has the other
+// taxa below it when the constraint holds the root tip of an unrooted tree.
+const TreeNode& CommonNode(const TreeNode& locked, const BinaryTree& tree) {
+  if (tree.isRooted || locked.anc == tree.root) return locked;
+  const BitSet& taxa = constraints.definedConstraintPruned[locked.lockId];
+  return IsBitSet(tree.root->index, taxa) ? *locked.anc : locked;
 }
 
 std::vector<std::string> StateNames(int division) {
@@ -214,9 +223,10 @@ void AddDivisionReport(SiteReport report, int division, int chain, const SitePat
     const std::vector<const TreeNode*> constrained = ConstrainedNodes(division, chain);
     if (constrained.empty()) return;
     nodes.UpdateFinalValues(chain);
-    for (const TreeNode* node : constrained) {
+    for (const TreeNode* locked : constrained) {
+      const TreeNode& node = CommonNode(*locked, TreeOf(division, chain));
       reported.push_back(
-          StateProbabilities(division, chain, patterns, nodes.FinalValues(*node, chain)));
+          StateProbabilities(division, chain, patterns, nodes.FinalValues(node, chain)));
     }
   } else {
     reported.push_back(MeanValues(CategoryValues(report, division, chain), division, chain,

@@ -108,7 +108,13 @@ TEST_P(SiteReportsTest, AgreeWithTheTextbook) {
     TreeNode& node = *Tree().intDownPass[1];
     node.isLocked = YES;
     node.lockId = 0;
+    BitSet taxa(1);
+    constraints.definedConstraintPruned = {taxa};
     ExpectStates(model, sites, node.index);
+    // The same branch, named by the taxa at its other end.
+    SetBit(Tree().root->index, taxa);
+    constraints.definedConstraintPruned = {taxa};
+    ExpectStates(model, sites, node.anc->index);
   }
 }
 
