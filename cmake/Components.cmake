@@ -43,6 +43,7 @@ function(add_component name)
     endif()
     gtest_discover_tests(${name}_test TEST_PREFIX "${name}." TEST_SUFFIX "${QUILLON_TEST_SUFFIX}"
                          DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES DISCOVERY_TIMEOUT 60
+                         TEST_FILTER "-*DISABLED_*"
                          PROPERTIES TIMEOUT 600 ENVIRONMENT "LSAN_OPTIONS=${leaks}")
   endif()
 

@@ -64,13 +64,14 @@ void DoubleOrHalve(TreeNode& node, Seed& seed) {
   node.length *= RandomNumber(seed) < 0.5 ? 2.0 : 0.5;
 }
 
+#ifndef __SANITIZE_ADDRESS__  // where the bench looks at the books only
 TEST(MoveBenchTest, FindsTheProposalWithAFalseRatio) {
-  if (MoveBench::kOnlyBooks) GTEST_SKIP();
   EXPECT_NONFATAL_FAILURE(RunWithFault([](Try& attempt) {
                             DoubleOrHalve(attempt.now.Edit(attempt.param).nodes[0], attempt.seed);
                           }),
                           "long branch: helper goes from 1 to 0");
 }
+#endif
 
 TEST(MoveBenchTest, FindsChangesThatNobodyNoted) {
   EXPECT_NONFATAL_FAILURE(RunWithFault([](Try& attempt) {
