@@ -77,9 +77,11 @@ classes of the models Ny98, M3 and M10.
 those without presences (noabsencesites) or without absences (nopresencesites), or those that
 parsimony has no use for (informative).
 = Parsmodel: If set to 'yes', trees are weighted by their parsimony scores in place of likelihoods.
-= Augment: Whether the missing entries of data are sampled.
-= Usegibbs: Whether site rates are sampled by Gibbs steps in place of summing over categories.
-= Gibbsfreq: Number of generations between two such steps.
+= Augment: If set to 'yes', sites with missing or ambiguous entries are computed one by one, even if
+they are equal. The results stay the same.
+= Usegibbs: Whether site rates are sampled in place of summing over categories. Only 'no' is
+available.
+= Gibbsfreq: Number of generations between two such samples.
 )"},
       {"Propset", R"(
 This command sets how often a proposal is chosen, and how bold it is. The formats are
