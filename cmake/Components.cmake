@@ -12,6 +12,9 @@ set(QUILLON_WARNINGS -Wall -Wextra -Wshadow -Wformat=2 -Wnon-virtual-dtor -Wover
 # A library of one folder. A component without sources has headers only. Its tests become the
 # program NAME_test, its benchmarks NAME_bench. PROGRAMS are built before the tests run, which find
 # them in the folder that the macro PROGRAM_FOLDER names.
+#
+# Several test files are compiled as one, since each would read the same headers again: names in the
+# unnamed namespaces of one test program must differ.
 function(add_component name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" ""
                         "SOURCES;DEPENDS;LIBRARIES;TESTS;TEST_LIBRARIES;PROGRAMS;BENCHMARKS")
@@ -32,10 +35,10 @@ function(add_component name)
   if(arg_TESTS)
     set(leaks "suppressions=${PROJECT_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0")
     add_executable(${name}_test ${arg_TESTS})
-    target_compile_options(${name}_test PRIVATE ${QUILLON_WARNINGS})
+    target_compile_options(${name}_test PRIVATE ${QUILLON_WARNINGS} ${QUILLON_TEST_OPTIONS})
     target_link_libraries(${name}_test PRIVATE ${name} ${arg_TEST_LIBRARIES} GTest::gmock_main)
-    set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY
-                                                  "${PROJECT_BINARY_DIR}/tests")
+    set_target_properties(${name}_test PROPERTIES UNITY_BUILD ON RUNTIME_OUTPUT_DIRECTORY
+                                                                 "${PROJECT_BINARY_DIR}/tests")
     if(arg_PROGRAMS)
       target_compile_definitions(${name}_test PRIVATE
                                  PROGRAM_FOLDER="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")

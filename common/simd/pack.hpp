@@ -13,7 +13,11 @@
 // A kernel is an always-inlined template (SIMD_INLINE) that is called by a thin function marked
 // SIMD_CLONES: that one is compiled for AVX2 and for every processor, and the machine chooses when
 // the program starts.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define SIMD_INLINE inline  // full of checks, an inlined kernel takes a minute to compile
+#else
 #define SIMD_INLINE [[gnu::always_inline]] inline
+#endif
 // Before a loop of constant length over packs: it is written out, so that they stay in registers.
 #define SIMD_UNROLL _Pragma("GCC unroll 16")
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)

@@ -46,11 +46,11 @@ TEST_F(PartitionsTest, AreStoredAndSelected) {
   EXPECT_EQ(links.linkTable[0].size(), 3U);
 }
 
-struct RefusedCase {
+struct RefusedPartition {
   std::string name, command, message;
 };
 class RefusedPartitionTest : public PartitionsTest,
-                             public testing::WithParamInterface<RefusedCase> {};
+                             public testing::WithParamInterface<RefusedPartition> {};
 
 TEST_P(RefusedPartitionTest, IsNotStored) {
   ReadData();
@@ -62,22 +62,24 @@ TEST_P(RefusedPartitionTest, IsNotStored) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedPartitionTest,
     testing::Values(
-        RefusedCase{"TooFew", "p = 2: 1-.",
-                    "Did not find correct number of partitions (expecting 2, found 1)"},
-        RefusedCase{"OneTooMany", "p = 2: 1-2, 3-6, 7-8",
-                    "Did not find correct number of partitions (expecting 2, found 3)"},
-        RefusedCase{"TwoTooMany", "p = 2: 1-2, 3-6, 7, 8",
-                    "Too many partitions of the data (expecting 2)"},
-        RefusedCase{"MissingCharacter", "p = 2: 1-5, 7-8", "Character 6 not included in partition"},
-        RefusedCase{"RepeatedCharacter", "p = 2: 1-6, 6-8", "Character 6 defined more than once"},
-        RefusedCase{"EmptyDivision", "p = 3: 3 6, thirds, 1 2 4 5 7 8",
-                    "Could not find a single character for division 1"},
-        RefusedCase{"TwoTypes", "p = 2: 1-5, 6-8",
-                    "There are two different data types for partition division 2"},
-        RefusedCase{"UsedName", "default = 1: 1-.",
-                    "Partition name 'default' has been used previously"},
-        RefusedCase{"LongName", std::string(100, 'x') + " = 1: 1-.",
-                    "Partition name is too long. Max 100 characters"}),
+        RefusedPartition{"TooFew", "p = 2: 1-.",
+                         "Did not find correct number of partitions (expecting 2, found 1)"},
+        RefusedPartition{"OneTooMany", "p = 2: 1-2, 3-6, 7-8",
+                         "Did not find correct number of partitions (expecting 2, found 3)"},
+        RefusedPartition{"TwoTooMany", "p = 2: 1-2, 3-6, 7, 8",
+                         "Too many partitions of the data (expecting 2)"},
+        RefusedPartition{"MissingCharacter", "p = 2: 1-5, 7-8",
+                         "Character 6 not included in partition"},
+        RefusedPartition{"RepeatedCharacter", "p = 2: 1-6, 6-8",
+                         "Character 6 defined more than once"},
+        RefusedPartition{"EmptyDivision", "p = 3: 3 6, thirds, 1 2 4 5 7 8",
+                         "Could not find a single character for division 1"},
+        RefusedPartition{"TwoTypes", "p = 2: 1-5, 6-8",
+                         "There are two different data types for partition division 2"},
+        RefusedPartition{"UsedName", "default = 1: 1-.",
+                         "Partition name 'default' has been used previously"},
+        RefusedPartition{"LongName", std::string(100, 'x') + " = 1: 1-.",
+                         "Partition name is too long. Max 100 characters"}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -62,11 +62,11 @@ INSTANTIATE_TEST_SUITE_P(
         ConstraintCase{"Exponent", " partial exp(-2) = 1 2 : 3;", PARTIAL_CONSTRAINT, "ab", "c"}),
     [](const auto& test) { return test.param.name; });
 
-struct RefusedCase {
+struct RefusedConstraint {
   std::string name, command, message;
 };
 class RefusedConstraintTest : public ConstraintCommandTest,
-                              public testing::WithParamInterface<RefusedCase> {};
+                              public testing::WithParamInterface<RefusedConstraint> {};
 
 TEST_P(RefusedConstraintTest, IsNotDefined) {
   ASSERT_EQ(Execute("constraint used = 1 2;"), NO_ERROR);
@@ -77,29 +77,34 @@ TEST_P(RefusedConstraintTest, IsNotDefined) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedConstraintTest,
     testing::Values(
-        RefusedCase{"UsedName", "USED = 1 3;", "Constraint name 'USED' has been used previously"},
-        RefusedCase{"LongName", std::string(100, 'x') + " = 1 3;", "Constraint name is too long"},
-        RefusedCase{"UnknownKind", "x soft = 1 3;", "Do not understand soft"},
-        RefusedCase{"UnknownTaxon", "x = 1 f;", "Could not find a taxset called f"},
-        RefusedCase{"Empty", "x = 3-1;",
-                    "This constraint does not include any taxa and will not be defined"},
-        RefusedCase{"NegativeOfOne", "x negative = 5;",
-                    "Negative constraint should include more than one taxa. Constraint will not be "
-                    "defined"},
-        RefusedCase{"PartialOfOne", "x partial = 5 : 1;",
-                    "This partial constraint include only one taxa. It is alwayes satisfied and "
-                    "will not be defined."},
-        RefusedCase{"Overlap", "x partial = 1 2 : 2 3;",
-                    "Two sets of taxa in partial constraint are not allowed to intersect. "
-                    "Constraint will not be defined"},
-        RefusedCase{"EmptySecondList", "x partial = 1 2 : 4-3;",
-                    "This partial constraint does not include any taxa in the second set and will "
-                    "not be defined"},
-        RefusedCase{"PartialWithoutSecondList", "x partial = 1 2;",
-                    "Expecting  : or - or <name> or <number> or / or \\"},
-        RefusedCase{"SecondListOfHard", "x = 1 2 : 3;",
-                    "Instead found ':' in command 'Constraint'"
-                    " at position 20"}),
+        RefusedConstraint{"UsedName", "USED = 1 3;",
+                          "Constraint name 'USED' has been used previously"},
+        RefusedConstraint{"LongName", std::string(100, 'x') + " = 1 3;",
+                          "Constraint name is too long"},
+        RefusedConstraint{"UnknownKind", "x soft = 1 3;", "Do not understand soft"},
+        RefusedConstraint{"UnknownTaxon", "x = 1 f;", "Could not find a taxset called f"},
+        RefusedConstraint{"Empty", "x = 3-1;",
+                          "This constraint does not include any taxa and will not be defined"},
+        RefusedConstraint{
+            "NegativeOfOne", "x negative = 5;",
+            "Negative constraint should include more than one taxa. Constraint will not be "
+            "defined"},
+        RefusedConstraint{
+            "PartialOfOne", "x partial = 5 : 1;",
+            "This partial constraint include only one taxa. It is alwayes satisfied and "
+            "will not be defined."},
+        RefusedConstraint{"Overlap", "x partial = 1 2 : 2 3;",
+                          "Two sets of taxa in partial constraint are not allowed to intersect. "
+                          "Constraint will not be defined"},
+        RefusedConstraint{
+            "EmptySecondList", "x partial = 1 2 : 4-3;",
+            "This partial constraint does not include any taxa in the second set and will "
+            "not be defined"},
+        RefusedConstraint{"PartialWithoutSecondList", "x partial = 1 2;",
+                          "Expecting  : or - or <name> or <number> or / or \\"},
+        RefusedConstraint{"SecondListOfHard", "x = 1 2 : 3;",
+                          "Instead found ':' in command 'Constraint'"
+                          " at position 20"}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -33,11 +33,11 @@ TEST_F(DimensionsTest, AreRefusedBeyondMemory) {
   EXPECT_EQ(taxa.numTaxa, 0);
 }
 
-struct RefusedCase {
+struct RefusedDimensions {
   std::string name, commands, message;
 };
 class RefusedDimensionsTest : public KestrelTest,
-                              public testing::WithParamInterface<RefusedCase> {};
+                              public testing::WithParamInterface<RefusedDimensions> {};
 
 TEST_P(RefusedDimensionsTest, LeaveNoData) {
   EXPECT_EQ(Execute(GetParam().commands), ERROR);
@@ -50,26 +50,27 @@ TEST_P(RefusedDimensionsTest, LeaveNoData) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedDimensionsTest,
     testing::Values(
-        RefusedCase{"OutsideBlocks", "dimensions ntax=2;",
-                    "Dimensions can only be defined in a data, characters or taxa block"},
-        RefusedCase{"OneMissing", "begin data; dimensions ntax=2;",
-                    "Expecting both Ntax and Nchar to be defined in a data block"},
-        RefusedCase{"CharactersInTaxa", "begin taxa; dimensions nchar=2;",
-                    "You cannot define nchar in a taxa block"},
-        RefusedCase{"TaxaInCharacters", "begin characters; dimensions ntax=2;",
-                    "You cannot define ntax in a characters block"},
-        RefusedCase{"NoTaxaBefore", "begin characters; dimensions nchar=2;",
-                    "Number of taxa not defined"},
-        RefusedCase{"NoTaxa", "begin data; dimensions ntax=0 nchar=2;", "Number of taxa is 0"},
-        RefusedCase{"NoCharacters", "begin data; dimensions ntax=2 nchar=0;",
-                    "Number of characters is 0"},
-        RefusedCase{"BeyondInt", "begin data; dimensions ntax=2 nchar=4294967297;",
-                    "Invalid argument for Nchar"},
-        RefusedCase{"SecondOfData",
-                    "begin data; dimensions ntax=2 nchar=2; dimensions ntax=900 nchar=900;",
-                    "Problem allocating matrix"},
-        RefusedCase{"SecondOfTaxa", "begin taxa; dimensions ntax=2; dimensions ntax=900;",
-                    "Problem allocating taxon set"}),
+        RefusedDimensions{"OutsideBlocks", "dimensions ntax=2;",
+                          "Dimensions can only be defined in a data, characters or taxa block"},
+        RefusedDimensions{"OneMissing", "begin data; dimensions ntax=2;",
+                          "Expecting both Ntax and Nchar to be defined in a data block"},
+        RefusedDimensions{"CharactersInTaxa", "begin taxa; dimensions nchar=2;",
+                          "You cannot define nchar in a taxa block"},
+        RefusedDimensions{"TaxaInCharacters", "begin characters; dimensions ntax=2;",
+                          "You cannot define ntax in a characters block"},
+        RefusedDimensions{"NoTaxaBefore", "begin characters; dimensions nchar=2;",
+                          "Number of taxa not defined"},
+        RefusedDimensions{"NoTaxa", "begin data; dimensions ntax=0 nchar=2;",
+                          "Number of taxa is 0"},
+        RefusedDimensions{"NoCharacters", "begin data; dimensions ntax=2 nchar=0;",
+                          "Number of characters is 0"},
+        RefusedDimensions{"BeyondInt", "begin data; dimensions ntax=2 nchar=4294967297;",
+                          "Invalid argument for Nchar"},
+        RefusedDimensions{"SecondOfData",
+                          "begin data; dimensions ntax=2 nchar=2; dimensions ntax=900 nchar=900;",
+                          "Problem allocating matrix"},
+        RefusedDimensions{"SecondOfTaxa", "begin taxa; dimensions ntax=2; dimensions ntax=900;",
+                          "Problem allocating taxon set"}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

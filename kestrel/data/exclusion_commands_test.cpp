@@ -64,11 +64,11 @@ INSTANTIATE_TEST_SUITE_P(
         ExclusionCase{"RestoreSet", "delete all; restore pets;", "++++++", "-+++"}),
     [](const auto& test) { return test.param.name; });
 
-struct RefusedCase {
+struct RefusedExclusion {
   std::string name, command, message;
 };
 class RefusedExclusionTest : public ExclusionTest,
-                             public testing::WithParamInterface<RefusedCase> {};
+                             public testing::WithParamInterface<RefusedExclusion> {};
 
 TEST_P(RefusedExclusionTest, ChangesNothing) {
   ASSERT_EQ(Execute("exclude 1; delete 1;"), NO_ERROR) << printed;
@@ -80,16 +80,17 @@ TEST_P(RefusedExclusionTest, ChangesNothing) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedExclusionTest,
     testing::Values(
-        RefusedCase{"NumberBeforeAll", "exclude 3 all;", "Character 3 defined more than once"},
-        RefusedCase{"RestoreNumberBeforeAll", "restore 3 all;",
-                    "Character 3 defined more than once"},
-        RefusedCase{"UnknownCharset", "include evens;",
-                    "Could not find a character set called evens"},
-        RefusedCase{"UnknownTaxon", "delete bats;", "Could not find a taxset called bats"},
-        RefusedCase{"CharacterTooHigh", "exclude 7;",
-                    "Character number 7 is out of range (should be between 1 and 6)"},
-        RefusedCase{"BadList", "include 1-2-3;", "Improperly formatted include set"},
-        RefusedCase{"TaxaInSteps", "delete 1-4\\2;", "Expecting '; or - or <name> or <number>'"}),
+        RefusedExclusion{"NumberBeforeAll", "exclude 3 all;", "Character 3 defined more than once"},
+        RefusedExclusion{"RestoreNumberBeforeAll", "restore 3 all;",
+                         "Character 3 defined more than once"},
+        RefusedExclusion{"UnknownCharset", "include evens;",
+                         "Could not find a character set called evens"},
+        RefusedExclusion{"UnknownTaxon", "delete bats;", "Could not find a taxset called bats"},
+        RefusedExclusion{"CharacterTooHigh", "exclude 7;",
+                         "Character number 7 is out of range (should be between 1 and 6)"},
+        RefusedExclusion{"BadList", "include 1-2-3;", "Improperly formatted include set"},
+        RefusedExclusion{"TaxaInSteps", "delete 1-4\\2;",
+                         "Expecting '; or - or <name> or <number>'"}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(ExclusionTest, SaysOnceWhatIsAlreadyDone) {

@@ -62,10 +62,10 @@ TEST_F(FormatTest, DividesMixedData) {
   EXPECT_EQ(characters.partitionId[11][0], 1);
 }
 
-struct RefusedCase {
+struct RefusedFormat {
   std::string name, options, message;
 };
-class RefusedFormatTest : public FormatTest, public testing::WithParamInterface<RefusedCase> {};
+class RefusedFormatTest : public FormatTest, public testing::WithParamInterface<RefusedFormat> {};
 
 TEST_P(RefusedFormatTest, SaysWhy) {
   EXPECT_EQ(ReadFormat(GetParam().options), ERROR);
@@ -74,22 +74,23 @@ TEST_P(RefusedFormatTest, SaysWhy) {
 INSTANTIATE_TEST_SUITE_P(
     Options, RefusedFormatTest,
     testing::Values(
-        RefusedCase{"NoDataType", "gap=-", "The partition for site 1 is incorrect"},
-        RefusedCase{"UncoveredSites", "datatype=mixed(dna:1-10)",
-                    "The partition for site 11 is incorrect"},
-        RefusedCase{"SharedSites", "datatype=mixed(dna:1-10\\3,protein:1-5)",
-                    "Improperly formatted partition (same character found in multiple partitions)"},
-        RefusedCase{"HighSite", "datatype=mixed(dna:1-13)",
-                    "Character number 13 is out of range (should be between 1 and 12)"},
-        RefusedCase{"NestedMixed", "datatype=mixed(mixed:1-12)",
-                    "Cannot have mixed datatype within a mixed datatype"},
-        RefusedCase{"UnknownType", "datatype=text", "Invalid data type argument"},
-        RefusedCase{"LongSymbol", "gap=xx", "Invalid gap argument xx"},
-        RefusedCase{"SameSymbol", "missing=? gap=- matchchar=?",
-                    "Matching character matches gap or missing characters"},
-        RefusedCase{"Equate", "equate=\"x=(01)\"",
-                    "Error: Kestrel does not support 'Equate' macros; please remove or comment "
-                    "out"}),
+        RefusedFormat{"NoDataType", "gap=-", "The partition for site 1 is incorrect"},
+        RefusedFormat{"UncoveredSites", "datatype=mixed(dna:1-10)",
+                      "The partition for site 11 is incorrect"},
+        RefusedFormat{
+            "SharedSites", "datatype=mixed(dna:1-10\\3,protein:1-5)",
+            "Improperly formatted partition (same character found in multiple partitions)"},
+        RefusedFormat{"HighSite", "datatype=mixed(dna:1-13)",
+                      "Character number 13 is out of range (should be between 1 and 12)"},
+        RefusedFormat{"NestedMixed", "datatype=mixed(mixed:1-12)",
+                      "Cannot have mixed datatype within a mixed datatype"},
+        RefusedFormat{"UnknownType", "datatype=text", "Invalid data type argument"},
+        RefusedFormat{"LongSymbol", "gap=xx", "Invalid gap argument xx"},
+        RefusedFormat{"SameSymbol", "missing=? gap=- matchchar=?",
+                      "Matching character matches gap or missing characters"},
+        RefusedFormat{"Equate", "equate=\"x=(01)\"",
+                      "Error: Kestrel does not support 'Equate' macros; please remove or comment "
+                      "out"}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(FormatTest, HasItsPlace) {

@@ -67,13 +67,13 @@ INSTANTIATE_TEST_SUITE_P(
                                {2, 1, 1000, -2000, 1, 2, 3500, 4000, 2, 4, 0, 0}}),
     [](const auto& test) { return test.param.name; });
 
-struct RefusedCase {
+struct RefusedMatrix {
   std::string name, dimensions, format, rows, message;
 };
-class RefusedMatrixTest : public KestrelTest, public testing::WithParamInterface<RefusedCase> {};
+class RefusedMatrixTest : public KestrelTest, public testing::WithParamInterface<RefusedMatrix> {};
 
 TEST_P(RefusedMatrixTest, LeavesNoData) {
-  const RefusedCase& test = GetParam();
+  const RefusedMatrix& test = GetParam();
   EXPECT_EQ(Execute(Block(test.dimensions, test.format, test.rows)), ERROR);
   EXPECT_THAT(printed, HasSubstr("      " + test.message + "\n"));
   EXPECT_TRUE(characters.matrix.empty());
@@ -83,55 +83,56 @@ TEST_P(RefusedMatrixTest, LeavesNoData) {
 INSTANTIATE_TEST_SUITE_P(
     Counts, RefusedMatrixTest,
     testing::Values(
-        RefusedCase{"TooFewTaxa", "ntax=3 nchar=2", "datatype=dna", "a AC\nb AC",
-                    "Problem with number of taxa read in (2 taxa read in, while expecting 3)"},
-        RefusedCase{"TooManyTaxa", "ntax=1 nchar=2", "datatype=dna", "a AC\nb AC",
-                    "Too many taxa in matrix"},
-        RefusedCase{
+        RefusedMatrix{"TooFewTaxa", "ntax=3 nchar=2", "datatype=dna", "a AC\nb AC",
+                      "Problem with number of taxa read in (2 taxa read in, while expecting 3)"},
+        RefusedMatrix{"TooManyTaxa", "ntax=1 nchar=2", "datatype=dna", "a AC\nb AC",
+                      "Too many taxa in matrix"},
+        RefusedMatrix{
             "ShortRow", "ntax=2 nchar=4", "datatype=dna", "a ACGT\nb ACG",
             "Problem with number of characters read in (4 expected for taxon 1, 3 read in)"},
-        RefusedCase{"LongRow", "ntax=2 nchar=4", "datatype=dna", "a ACGT\nb ACGTA",
-                    "Found more than 4 characters for taxon b"},
-        RefusedCase{"LongRowOfValues", "ntax=1 nchar=1", "datatype=continuous", "a 1 2",
-                    "Found more than 1 characters for taxon a"}),
+        RefusedMatrix{"LongRow", "ntax=2 nchar=4", "datatype=dna", "a ACGT\nb ACGTA",
+                      "Found more than 4 characters for taxon b"},
+        RefusedMatrix{"LongRowOfValues", "ntax=1 nchar=1", "datatype=continuous", "a 1 2",
+                      "Found more than 1 characters for taxon a"}),
     [](const auto& test) { return test.param.name; });
 INSTANTIATE_TEST_SUITE_P(
     Names, RefusedMatrixTest,
-    testing::Values(RefusedCase{"Twice", "ntax=2 nchar=2", "datatype=dna", "a AC\nA AC",
-                                "Taxon label 'A' is included twice in list of taxon labels"},
-                    RefusedCase{"TooLong", "ntax=1 nchar=2", "datatype=dna",
-                                std::string(100, 'a') + " AC",
-                                "Taxon name " + std::string(100, 'a') +
-                                    " is too long. Maximun 99 characters is allowed."},
-                    RefusedCase{"OtherOrder", "ntax=2 nchar=4", "datatype=dna interleave",
-                                "a AC\nb GT\nb AC\na GT",
-                                "Could not find taxon b in correct position in list of taxa"},
-                    RefusedCase{"Unknown", "ntax=2 nchar=4", "datatype=dna interleave",
-                                "a AC\nb GT\nc AC\nb GT",
-                                "Could not find taxon c in list of taxa"}),
+    testing::Values(RefusedMatrix{"Twice", "ntax=2 nchar=2", "datatype=dna", "a AC\nA AC",
+                                  "Taxon label 'A' is included twice in list of taxon labels"},
+                    RefusedMatrix{"TooLong", "ntax=1 nchar=2", "datatype=dna",
+                                  std::string(100, 'a') + " AC",
+                                  "Taxon name " + std::string(100, 'a') +
+                                      " is too long. Maximun 99 characters is allowed."},
+                    RefusedMatrix{"OtherOrder", "ntax=2 nchar=4", "datatype=dna interleave",
+                                  "a AC\nb GT\nb AC\na GT",
+                                  "Could not find taxon b in correct position in list of taxa"},
+                    RefusedMatrix{"Unknown", "ntax=2 nchar=4", "datatype=dna interleave",
+                                  "a AC\nb GT\nc AC\nb GT",
+                                  "Could not find taxon c in list of taxa"}),
     [](const auto& test) { return test.param.name; });
 INSTANTIATE_TEST_SUITE_P(
     States, RefusedMatrixTest,
-    testing::Values(RefusedCase{"Symbol", "ntax=1 nchar=2", "datatype=dna", "a AJ",
-                                "Unrecognized DNA/RNA character 'J'\n"
-                                "      Error while reading character position 2 (charCode -1)"},
-                    RefusedCase{"MatchInFirstTaxon", "ntax=2 nchar=2", "datatype=dna matchchar=.",
-                                "a A.\nb AC", "Matching characters cannot be in first taxon"},
-                    RefusedCase{"MatchBeforeFirstTaxon", "ntax=2 nchar=4",
-                                "datatype=dna matchchar=. interleave", "a AC\nb AC.\na GT\nb T",
-                                "The first taxon has no character 3 to match yet"},
-                    RefusedCase{"SetInSet", "ntax=1 nchar=2", "datatype=dna", "a A(C(G))",
-                                "Found an inappropriate \"(\""},
-                    RefusedCase{"EmptySet", "ntax=1 nchar=2", "datatype=dna", "a A()",
-                                "Found an empty set of states"},
-                    RefusedCase{"MissingInSet", "ntax=1 nchar=1", "datatype=dna", "a (A?)",
-                                "Error when setting parameter \"MatrixInfo\" (2)"},
-                    RefusedCase{"OpenSet", "ntax=2 nchar=2", "datatype=dna interleave",
-                                "a A(C\nb G)A", "Found no \")\" before taxon b"},
-                    RefusedCase{"NoNumber", "ntax=1 nchar=2", "datatype=continuous", "a 1.5 nan",
-                                "Expecting a number for the continuous character"},
-                    RefusedCase{"LargeNumber", "ntax=1 nchar=1", "datatype=continuous", "a 2147484",
-                                "The value 2147484 is too large for a continuous character"}),
+    testing::Values(RefusedMatrix{"Symbol", "ntax=1 nchar=2", "datatype=dna", "a AJ",
+                                  "Unrecognized DNA/RNA character 'J'\n"
+                                  "      Error while reading character position 2 (charCode -1)"},
+                    RefusedMatrix{"MatchInFirstTaxon", "ntax=2 nchar=2", "datatype=dna matchchar=.",
+                                  "a A.\nb AC", "Matching characters cannot be in first taxon"},
+                    RefusedMatrix{"MatchBeforeFirstTaxon", "ntax=2 nchar=4",
+                                  "datatype=dna matchchar=. interleave", "a AC\nb AC.\na GT\nb T",
+                                  "The first taxon has no character 3 to match yet"},
+                    RefusedMatrix{"SetInSet", "ntax=1 nchar=2", "datatype=dna", "a A(C(G))",
+                                  "Found an inappropriate \"(\""},
+                    RefusedMatrix{"EmptySet", "ntax=1 nchar=2", "datatype=dna", "a A()",
+                                  "Found an empty set of states"},
+                    RefusedMatrix{"MissingInSet", "ntax=1 nchar=1", "datatype=dna", "a (A?)",
+                                  "Error when setting parameter \"MatrixInfo\" (2)"},
+                    RefusedMatrix{"OpenSet", "ntax=2 nchar=2", "datatype=dna interleave",
+                                  "a A(C\nb G)A", "Found no \")\" before taxon b"},
+                    RefusedMatrix{"NoNumber", "ntax=1 nchar=2", "datatype=continuous", "a 1.5 nan",
+                                  "Expecting a number for the continuous character"},
+                    RefusedMatrix{"LargeNumber", "ntax=1 nchar=1", "datatype=continuous",
+                                  "a 2147484",
+                                  "The value 2147484 is too large for a continuous character"}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(MatrixTest, DescribesCharactersAndSetsDefaults) {

@@ -54,10 +54,10 @@ INSTANTIATE_TEST_SUITE_P(Lists, CharsetTest,
                                          ListCase{"NameAgain", "1-4 ODDS 7", {1, 2, 3, 4, 5, 7}}),
                          [](const auto& test) { return test.param.name; });
 
-struct RefusedCase {
+struct RefusedSet {
   std::string name, command, message;
 };
-class RefusedSetTest : public SetsTest, public testing::WithParamInterface<RefusedCase> {};
+class RefusedSetTest : public SetsTest, public testing::WithParamInterface<RefusedSet> {};
 
 TEST_P(RefusedSetTest, IsNotStored) {
   ReadData();
@@ -69,23 +69,22 @@ TEST_P(RefusedSetTest, IsNotStored) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedSetTest,
     testing::Values(
-        RefusedCase{"StepOfOne", "charset s = 1-10\\1;", "Improperly formatted charset"},
-        RefusedCase{"StepWithoutRange", "charset s = 4\\2;", "Improperly formatted charset"},
-        RefusedCase{"DoubleRange", "charset s = 1-4-8;", "Improperly formatted charset"},
-        RefusedCase{"Repeated", "charset s = 1 2 1;", "Character 1 defined more than once"},
-        RefusedCase{"TooHigh", "charset s = 39-41;",
-                    "Character number 41 is out of range (should be between 1 and 40)"},
-        RefusedCase{"BeyondInt", "taxset s = 99999999999;",
-                    "Taxon number 99999999999 is out of range (should be between 1 and 4)"},
-        RefusedCase{"UnknownCharset", "charset s = 1 evens;",
-                    "Could not find a character set called evens"},
-        RefusedCase{"UnknownTaxset", "taxset s = d;", "Could not find a taxset called d"},
-        RefusedCase{"CharsetNamedByNumber", "charset 123 = 1;", "Charset name may not be a number"},
-        RefusedCase{"UsedCharsetName", "charset Odds = 1;",
-                    "Charset name has been used previously"},
-        RefusedCase{"UsedTaxsetName", "taxset BC = 1;", "Taxset name has been used previously"},
-        RefusedCase{"LongName", "taxset " + std::string(100, 'x') + " = 1;",
-                    "Taxset name is too long"}),
+        RefusedSet{"StepOfOne", "charset s = 1-10\\1;", "Improperly formatted charset"},
+        RefusedSet{"StepWithoutRange", "charset s = 4\\2;", "Improperly formatted charset"},
+        RefusedSet{"DoubleRange", "charset s = 1-4-8;", "Improperly formatted charset"},
+        RefusedSet{"Repeated", "charset s = 1 2 1;", "Character 1 defined more than once"},
+        RefusedSet{"TooHigh", "charset s = 39-41;",
+                   "Character number 41 is out of range (should be between 1 and 40)"},
+        RefusedSet{"BeyondInt", "taxset s = 99999999999;",
+                   "Taxon number 99999999999 is out of range (should be between 1 and 4)"},
+        RefusedSet{"UnknownCharset", "charset s = 1 evens;",
+                   "Could not find a character set called evens"},
+        RefusedSet{"UnknownTaxset", "taxset s = d;", "Could not find a taxset called d"},
+        RefusedSet{"CharsetNamedByNumber", "charset 123 = 1;", "Charset name may not be a number"},
+        RefusedSet{"UsedCharsetName", "charset Odds = 1;", "Charset name has been used previously"},
+        RefusedSet{"UsedTaxsetName", "taxset BC = 1;", "Taxset name has been used previously"},
+        RefusedSet{"LongName", "taxset " + std::string(100, 'x') + " = 1;",
+                   "Taxset name is too long"}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(SetsTest, TaxsetsTakeTaxaBeforeSets) {

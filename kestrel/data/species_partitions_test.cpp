@@ -30,10 +30,11 @@ TEST_F(SpeciesTest, PartitionsAreStoredAndSelected) {
   EXPECT_EQ(taxa.speciesNameSets[1].names, (std::vector<std::string>{"X", "Y"}));
 }
 
-struct RefusedCase {
+struct RefusedSpeciesPartition {
   std::string name, command, message;
 };
-class RefusedSpeciesTest : public SpeciesTest, public testing::WithParamInterface<RefusedCase> {};
+class RefusedSpeciesTest : public SpeciesTest,
+                           public testing::WithParamInterface<RefusedSpeciesPartition> {};
 
 TEST_P(RefusedSpeciesTest, AreNotStored) {
   ReadData();
@@ -45,19 +46,22 @@ TEST_P(RefusedSpeciesTest, AreNotStored) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedSpeciesTest,
     testing::Values(
-        RefusedCase{"MissingTaxon", "sp = X: 1, Y: 2 4", "Tip 3 not included in speciespartition"},
-        RefusedCase{"RepeatedTaxon", "sp = X: 1, Y: 1-4", "Character 1 defined more than once"},
-        RefusedCase{"MovedTaxon", "sp = X: ape, Y: ape 2-4",
-                    "Could not find a single tip for species 1"},
-        RefusedCase{"SpeciesBeyondTaxa", "sp = V: 1, W: 2, X: 3, Y: 4, Z: dog",
-                    "Speciespartition index for tip 4 out of bound (5)"},
-        RefusedCase{"TooMany", "sp = V: 1, W: 2, X: 3, Y: 4, Z: dog, Z: dog",
-                    "Too many speciespartitions (expecting maximum 4 speciespartitions)"},
-        RefusedCase{"UnknownTaxon", "sp = X: emu", "Could not find a tip called emu"},
-        RefusedCase{"HighNumber", "sp = X: 1-5",
-                    "Tip number 5 is out of range (should be between 1 and 4)"},
-        RefusedCase{"UsedName", "DEFAULT = X: 1-.",
-                    "Speciespartition name 'DEFAULT' has been used previously"}),
+        RefusedSpeciesPartition{"MissingTaxon", "sp = X: 1, Y: 2 4",
+                                "Tip 3 not included in speciespartition"},
+        RefusedSpeciesPartition{"RepeatedTaxon", "sp = X: 1, Y: 1-4",
+                                "Character 1 defined more than once"},
+        RefusedSpeciesPartition{"MovedTaxon", "sp = X: ape, Y: ape 2-4",
+                                "Could not find a single tip for species 1"},
+        RefusedSpeciesPartition{"SpeciesBeyondTaxa", "sp = V: 1, W: 2, X: 3, Y: 4, Z: dog",
+                                "Speciespartition index for tip 4 out of bound (5)"},
+        RefusedSpeciesPartition{
+            "TooMany", "sp = V: 1, W: 2, X: 3, Y: 4, Z: dog, Z: dog",
+            "Too many speciespartitions (expecting maximum 4 speciespartitions)"},
+        RefusedSpeciesPartition{"UnknownTaxon", "sp = X: emu", "Could not find a tip called emu"},
+        RefusedSpeciesPartition{"HighNumber", "sp = X: 1-5",
+                                "Tip number 5 is out of range (should be between 1 and 4)"},
+        RefusedSpeciesPartition{"UsedName", "DEFAULT = X: 1-.",
+                                "Speciespartition name 'DEFAULT' has been used previously"}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(SpeciesTest, PartitionsNeedNamedTaxa) {

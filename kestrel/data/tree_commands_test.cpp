@@ -62,11 +62,11 @@ TEST_F(TreeCommandsTest, KeepTheFormerTreeWhenTheNewOneFails) {
   EXPECT_EQ(TextOf(*userTree[0]), "((ape,bat),cat,dog)");
 }
 
-struct RefusedCase {
+struct RefusedTree {
   std::string name, commands, message;
 };
 class RefusedTreesTest : public TreeCommandsTest,
-                         public testing::WithParamInterface<RefusedCase> {};
+                         public testing::WithParamInterface<RefusedTree> {};
 
 TEST_P(RefusedTreesTest, HaveTheirMessage) {
   EXPECT_EQ(Execute(GetParam().commands), ERROR);
@@ -76,24 +76,24 @@ TEST_P(RefusedTreesTest, HaveTheirMessage) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, RefusedTreesTest,
     testing::Values(
-        RefusedCase{"TreeOutsideBlock", "tree t = (1,2);",
+        RefusedTree{"TreeOutsideBlock", "tree t = (1,2);",
                     "You must be in a trees block to read a tree"},
-        RefusedCase{"TranslateOutsideBlock", "translate 1 ape;",
+        RefusedTree{"TranslateOutsideBlock", "translate 1 ape;",
                     "You must be in a trees block to read a translate command"},
-        RefusedCase{"SecondTable", "begin trees; translate 1 ape; translate 1 ape;",
+        RefusedTree{"SecondTable", "begin trees; translate 1 ape; translate 1 ape;",
                     "A translation has already been defined for this tree block"},
-        RefusedCase{"RepeatedToken", "begin trees; translate a ape, A bat;",
+        RefusedTree{"RepeatedToken", "begin trees; translate a ape, A bat;",
                     "Already found name (A) in list"},
-        RefusedCase{"RepeatedTaxon", "begin trees; translate 1 ape, 2 ape;",
+        RefusedTree{"RepeatedTaxon", "begin trees; translate 1 ape, 2 ape;",
                     "Already found name (ape) in list"},
-        RefusedCase{"TooManyEntries", "begin trees; translate 1 a, 2 b, 3 c, 4 d, 5 e;",
+        RefusedTree{"TooManyEntries", "begin trees; translate 1 a, 2 b, 3 c, 4 d, 5 e;",
                     "Too many entries in translation table. Maximum number of taxon names to "
                     "translate is 4"},
-        RefusedCase{"CommentAfterName", "begin trees; tree t = (ape[&x],bat);",
+        RefusedTree{"CommentAfterName", "begin trees; tree t = (ape[&x],bat);",
                     "Expecting ': or , or )'"},
-        RefusedCase{"EventsWithoutPlaces", "begin trees; tree t [&E e] = [&R] (1:1[&E e 2],2:1);",
+        RefusedTree{"EventsWithoutPlaces", "begin trees; tree t [&E e] = [&R] (1:1[&E e 2],2:1);",
                     "Expecting ':'"},
-        RefusedCase{"Usertree", "usertree = ((ape:1,2),cat,dog);",
+        RefusedTree{"Usertree", "usertree = ((ape:1,2),cat,dog);",
                     "Usertree command deprecated. Define the tree in a treeblock and use "
                     "'Startvals' instead."}),
     [](const auto& test) { return test.param.name; });

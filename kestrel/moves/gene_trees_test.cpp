@@ -129,14 +129,15 @@ struct SpeciesCase {
   std::string commands;
 };
 
-struct ProposalCase {
+struct GeneTreeProposal {
   std::string name;
   MoveFunction function;
   std::vector<KesFlt> tuning = {};
 };
 
-class GeneTreesTest : public KestrelTest,
-                      public testing::WithParamInterface<std::tuple<ProposalCase, SpeciesCase>> {
+class GeneTreesTest
+    : public KestrelTest,
+      public testing::WithParamInterface<std::tuple<GeneTreeProposal, SpeciesCase>> {
  protected:
   void Start(const SpeciesCase& species) {
     ASSERT_EQ(Execute(DataBlock({"a ACGTAC", "b ACGAAC", "c ACCACC", "d TCCACG"}) +
@@ -220,9 +221,9 @@ TEST_F(GeneTreesTest, ClockRateMovesAllTreesTogether) {
 
 INSTANTIATE_TEST_SUITE_P(
     Proposals, GeneTreesTest,
-    testing::Combine(testing::Values(ProposalCase{"NNI", Move_GeneTree2},
-                                     ProposalCase{"ExtSPR", Move_GeneTree1, {0.5}},
-                                     ProposalCase{"ParsSPR", Move_GeneTree3, {0.1, 0.1}}),
+    testing::Combine(testing::Values(GeneTreeProposal{"NNI", Move_GeneTree2},
+                                     GeneTreeProposal{"ExtSPR", Move_GeneTree1, {0.5}},
+                                     GeneTreeProposal{"ParsSPR", Move_GeneTree3, {0.1, 0.1}}),
                      testing::Values(SpeciesCase{"TwoSpecies", "A: 1 2, B: 3 4", ""},
                                      SpeciesCase{"ThreeSpecies", "A: 1 2, B: 3, C: 4",
                                                  "prset popvarpr=variable;"})),

@@ -11,7 +11,7 @@ namespace kestrel {
 namespace {
 
 // Interior nodes at 1, 2 and 3.
-constexpr const char* kTree = "(((1:1,2:1):1,3:2):1,4:3)";
+constexpr const char* kStretchedTree = "(((1:1,2:1):1,3:2):1,4:3)";
 
 class TreeStretchTest : public testing::Test {
  protected:
@@ -23,7 +23,7 @@ class TreeStretchTest : public testing::Test {
 };
 
 TEST_F(TreeStretchTest, FollowsTheCoalescent) {
-  BenchModel model = ClockTree(kTree, kBrlensClockCoalescence);
+  BenchModel model = ClockTree(kStretchedTree, kBrlensClockCoalescence);
   model.params.push_back({.type = PARAM_POPSIZE, .id = kPopSizeFixed, .values = {10.0}});
   model.params.push_back({.type = PARAM_CLOCKRATE, .id = kClockRateFixed, .values = {0.2}});
   MoveBench bench(model);
@@ -67,7 +67,7 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& test) { return test.param.name; });
 
 TEST_F(TreeStretchTest, KeepsFixedAgesAndTheLimitsOfOthers) {
-  BenchModel model = ClockTree(kTree);
+  BenchModel model = ClockTree(kStretchedTree);
   Calibration root{.prior = CALIB_OFFSETEXPONENTIAL, .offset = 2.5, .lambda = 2.0};
   model.clades = {{{1, 2, 3, 4}, root}};
   MoveBench bench(model);

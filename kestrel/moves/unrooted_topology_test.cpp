@@ -16,12 +16,12 @@
 namespace kestrel {
 namespace {
 
-struct ProposalCase {
+struct TopologyProposal {
   std::string name;
   MoveFunction function;
 };
 
-class UnrootedTopologyTest : public testing::TestWithParam<ProposalCase> {
+class UnrootedTopologyTest : public testing::TestWithParam<TopologyProposal> {
  protected:
   static void UseProposal(MoveBench& bench) {
     bench.Use(GetParam().function, PARAM_TOPOLOGY, {0.7, 1.0});
@@ -47,7 +47,7 @@ KesFlt NumCherries(const ChainState& state) {
   return count;
 }
 
-int IsLong(const ChainState& state) { return TreeLen(MoveBench::TreeOf(state)) > 2.1 ? 1 : 0; }
+int HasLongTree(const ChainState& state) { return TreeLen(MoveBench::TreeOf(state)) > 2.1 ? 1 : 0; }
 
 TEST_P(UnrootedTopologyTest, ReachesAllTopologiesEquallyOften) {
   MoveBench bench(TreeWithSites("((1,2),(3,4),5)"));
@@ -69,7 +69,7 @@ TEST_P(UnrootedTopologyTest, SamplesThePriorOfLargerTrees) {
   MoveBench bench(TreeWithSites("(((1,2),(3,4)),((5,(6,7)),((8,9),(10,11))),12)"));
   UseProposal(bench);
   bench.Use(Move_BrLen, PARAM_BRLENS, {5.0});
-  bench.ExpectBalance("tree length", IsLong);
+  bench.ExpectBalance("tree length", HasLongTree);
   bench.ExpectMean("cherries", NumCherries, 132.0 / 38.0);
   bench.Run(80'000);
 }
@@ -114,12 +114,13 @@ TEST(ParsEraserTest, SamplesThePrior) {
 
 INSTANTIATE_TEST_SUITE_P(
     Proposals, UnrootedTopologyTest,
-    testing::Values(ProposalCase{"ExtSPR", Move_ExtSPR}, ProposalCase{"ExtTBR", Move_ExtTBR},
-                    ProposalCase{"ExtTBR1", Move_ExtTBR1}, ProposalCase{"ExtTBR2", Move_ExtTBR2},
-                    ProposalCase{"ExtTBR3", Move_ExtTBR3}, ProposalCase{"ExtTBR4", Move_ExtTBR4},
-                    ProposalCase{"ExtSS", Move_ExtSS}, ProposalCase{"ParsSPR", Move_ParsSPR},
-                    ProposalCase{"RanSPR1", Move_RanSPR1}, ProposalCase{"RanSPR2", Move_RanSPR2},
-                    ProposalCase{"RanSPR3", Move_RanSPR3}, ProposalCase{"RanSPR4", Move_RanSPR4}),
+    testing::Values(
+        TopologyProposal{"ExtSPR", Move_ExtSPR}, TopologyProposal{"ExtTBR", Move_ExtTBR},
+        TopologyProposal{"ExtTBR1", Move_ExtTBR1}, TopologyProposal{"ExtTBR2", Move_ExtTBR2},
+        TopologyProposal{"ExtTBR3", Move_ExtTBR3}, TopologyProposal{"ExtTBR4", Move_ExtTBR4},
+        TopologyProposal{"ExtSS", Move_ExtSS}, TopologyProposal{"ParsSPR", Move_ParsSPR},
+        TopologyProposal{"RanSPR1", Move_RanSPR1}, TopologyProposal{"RanSPR2", Move_RanSPR2},
+        TopologyProposal{"RanSPR3", Move_RanSPR3}, TopologyProposal{"RanSPR4", Move_RanSPR4}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace
