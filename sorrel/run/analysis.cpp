@@ -24,6 +24,7 @@
 #include "sorrel/trees/newick_reader.hpp"
 #include "sorrel/trees/newick_writer.hpp"
 #include "sorrel/trees/progress.hpp"
+#include "sorrel/trees/random_topology.hpp"
 #include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {
@@ -127,6 +128,7 @@ class AnalysisRun {
     tree->model = &model_;
     tree->options = &options_;
     tree->data = data_.get();
+    if (optim_.rand_start) Random_Tree(*tree);
     Prepare_Tree_For_Lk(*tree);
     if (!std::exchange(memoryChecked_, true)) Check_Memory_Amount(*tree);
     if (tree->has_branch_lengths && optim_.opt_bl && !optim_.rand_start) TryDistanceLengths(*tree);

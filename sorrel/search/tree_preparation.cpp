@@ -7,7 +7,6 @@
 #include "sorrel/likelihood/parsimony.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/search/spr_candidates.hpp"
-#include "sorrel/trees/random_topology.hpp"
 #include "sorrel/trees/rearrangements.hpp"
 #include "sorrel/trees/tree_building.hpp"
 
@@ -15,7 +14,6 @@ namespace sorrel {
 
 void Prepare_Tree_For_Lk(Phylo_Tree& tree) {
   Order_Tree_CSeq(TipNames(tree), *tree.data);
-  if (tree.model->optim.rand_start) Random_Tree(tree);
   Update_Dirs(tree);
   Make_Tree_4_Pars(tree);
   Make_Tree_4_Lk(tree);

@@ -4,8 +4,7 @@
 
 namespace sorrel {
 
-// Makes a linked tree ready for likelihoods and searches. With random starts its topology is drawn
-// anew.
+// Makes a linked tree ready for likelihoods and searches. The topology stays.
 void Prepare_Tree_For_Lk(Phylo_Tree& tree);
 
 }  // namespace sorrel

@@ -111,6 +111,37 @@ TEST_F(SorrelTest, WritesTheSameLengthsWithAndWithoutSupports) {
   EXPECT_THAT(lengths[2], testing::Pointwise(testing::DoubleNear(1e-8), lengths[0]));
 }
 
+struct SearchCase {
+  std::string name;
+  std::vector<std::string> arguments;
+};
+class SearchTest : public SorrelTest, public testing::WithParamInterface<SearchCase> {};
+
+// What the search reports is the score of the tree that it writes.
+TEST_P(SearchTest, WritesTheTreeOfItsLikelihood) {
+  const std::vector<std::string> model{"-t", "4", "-a", "0.6", "-v", "0.2", "--quiet"};
+  const auto bestScore = [&](std::vector<std::string> arguments) {
+    arguments.insert(arguments.end(), model.begin(), model.end());
+    EXPECT_EQ(Sorrel(arguments).status, 0);
+    return std::ranges::max(NumbersBehind("Log-likelihood: \t\t\t", Statistics()));
+  };
+  Write("a.phy", SimulatedFile({.taxa = 12, .sites = 200}));
+  for (const std::string supports : {"0", "-4", "1"}) {
+    std::vector<std::string> arguments = GetParam().arguments;
+    arguments.insert(arguments.end(), {"-b", supports});
+    const double found = bestScore(arguments);
+    Write("u.tree", Tree());
+    EXPECT_NEAR(bestScore({"-u", "u.tree", "-o", "n", "-b", "0"}), found, 1e-3) << supports;
+  }
+}
+INSTANTIATE_TEST_SUITE_P(
+    Searches, SearchTest,
+    testing::Values(SearchCase{"Interchanges", {}}, SearchCase{"Regrafts", {"-s", "spr"}},
+                    SearchCase{"BestOfBoth", {"-s", "best"}},
+                    SearchCase{"RandomStarts", {"-s", "spr", "--n_rand_starts", "3"}},
+                    SearchCase{"FixedTopology", {"-o", "lr"}}),
+    [](const auto& test) { return test.param.name; });
+
 TEST_F(SorrelTest, CountsTheReplicatesThatHaveAnEdge) {
   Write("a.phy", SimulatedFile({.taxa = 6, .sites = 1500, .length = 0.3}));
   const common::Outcome run = Sorrel({"-b", "21", "-c", "1"});
