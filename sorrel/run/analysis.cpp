@@ -63,8 +63,11 @@ class AnalysisRun {
 
   void CountUserTrees() {
     if (options_.start_tree != kStartUserTree) return;
-    userTips_ = TipNamesOfTrees(options_.fp_user_tree.get());
-    options_.n_trees = static_cast<int>(userTips_.size());
+    userTrees_.clear();
+    while (std::optional<std::string> text = NextTreeText(options_.fp_user_tree.get())) {
+      userTrees_.push_back(std::move(*text));
+    }
+    options_.n_trees = static_cast<int>(userTrees_.size());
     if (options_.n_trees == 0) Exit("\n. Input tree not found...\n");
     if (model_.n_boot >= 2 && options_.n_trees >= 2) {
       Warn_And_Exit("\n. Bootstrap option is not allowed with multiple input trees !\n");
@@ -94,8 +97,9 @@ class AnalysisRun {
     const bool oneTree = options_.n_data_sets > 1 || options_.n_trees == 1;
     const int first = oneTree && options_.n_trees > 1 ? set : 0;
     const int last = oneTree ? first : options_.n_trees - 1;
-    for (int tree = first; tree <= last && !userTips_.empty(); ++tree) {
-      Order_Tree_CSeq(userTips_[tree], *data_);  // refuses a tree of other taxa before any search
+    for (int tree = first; tree <= last && !userTrees_[tree].empty(); ++tree) {
+      // Refuses a tree of other taxa before any search.
+      Order_Tree_CSeq(TipNamesOfText(userTrees_[tree]), *data_);
     }
     for (int tree = first; tree <= last; ++tree) RunPass(set, tree);
     return true;
@@ -109,21 +113,19 @@ class AnalysisRun {
         if (optim_.topo_search != kSearchNNI && !options_.quiet) {
           Sorrel_Printf("\n. [Random start %3d/%3d]\n", start + 1, starts);
         }
-        RunStart(set, start);
+        RunStart(userTrees_[userTree], set, start);
       }
       optim_.rand_start = false;  // one more start, from the tree itself
     }
-    RunStart(set, starts > 1 ? starts - 1 : userTree);
-    AddSupports();
+    RunStart(userTrees_[userTree], set, starts > 1 ? starts - 1 : userTree);
+    AddSupports(userTrees_[userTree]);
     WriteBestTree();
   }
 
   // `number` is what the statistics file counts the start as.
-  void RunStart(int set, int number) {
+  void RunStart(const std::string& userTree, int set, int number) {
     Init_Model(*data_, model_);
-    std::unique_ptr<Phylo_Tree> tree = options_.start_tree == kStartUserTree
-                                           ? Read_User_Tree(*data_, model_, options_, false)
-                                           : Dist_And_BioNJ(*data_, model_, options_.quiet);
+    std::unique_ptr<Phylo_Tree> tree = MakeStartingTree(userTree, *data_, model_, options_.quiet);
     startTime_ = tree->t_beg = std::time(nullptr);
     tree->model = &model_;
     tree->options = &options_;
@@ -153,18 +155,19 @@ class AnalysisRun {
     Print_Fp_Out(options_.fp_stats.get(), tree.t_beg, std::time(nullptr), tree, set + 1, number);
   }
 
-  void AddSupports() {
+  void AddSupports(const std::string& userTree) {
     if (best_->hasSupports) return;  // an earlier pass found the same tree
-    const auto add = [this](const char* message, const auto& addTo) {
+    const auto report = [this](const char* message) {
       if (!options_.quiet) Sorrel_Printf("%s", message);
-      best_->text = addTo(best_->text, *data_, *best_->model, options_);
-      best_->hasSupports = true;
     };
     if (model_.n_boot > 0) {
-      add("\n. Launch bootstrap analysis on the most likely tree...\n", Bootstrap_From_String);
+      report("\n. Launch bootstrap analysis on the most likely tree...\n");
+      best_->text = Bootstrap_From_String(best_->text, userTree, *data_, *best_->model, options_);
     } else if (options_.alrt_kind != kNoSupport) {
-      add("\n. Compute aLRT branch supports on the most likely tree...\n", aLRT_From_String);
+      report("\n. Compute aLRT branch supports on the most likely tree...\n");
+      best_->text = aLRT_From_String(best_->text, *data_, *best_->model, options_);
     }
+    best_->hasSupports = true;
   }
 
   // With one data set the file holds the best tree so far and nothing else, unless it is appended
@@ -192,7 +195,7 @@ class AnalysisRun {
   Run_Options& options_;
   Subst_Model& model_;
   Optim_Settings& optim_;
-  std::vector<std::vector<std::string>> userTips_;
+  std::vector<std::string> userTrees_{""};  // one for each pass; empty: it starts from distances
   std::unique_ptr<Compressed_Align> data_;
   std::optional<BestTree> best_;
   std::time_t startTime_ = std::time(nullptr);

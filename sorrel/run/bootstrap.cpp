@@ -61,7 +61,8 @@ void ShuffleSequences(Compressed_Align& data) {
 }
 
 // Analyses one resampled alignment like the original and counts the edges that both trees have.
-void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, int replicate) {
+void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, const std::string& userTree,
+                  int replicate) {
   Run_Options& options = *tree.options;
   const std::unique_ptr<Compressed_Align> data = ResampleSites(*tree.data);
   (mainModel.alphabet == kNucleotides ? Get_Base_Freqs : Get_AA_Freqs)(*data);
@@ -70,9 +71,7 @@ void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, int replicate)
   model->optim.print = false;
   Init_Model(*data, *model);
 
-  std::unique_ptr<Phylo_Tree> bootTree = options.start_tree == kStartUserTree
-                                             ? Read_User_Tree(*data, *model, options, true)
-                                             : Dist_And_BioNJ(*data, *model, true);
+  std::unique_ptr<Phylo_Tree> bootTree = MakeStartingTree(userTree, *data, *model, true);
   Attach(*bootTree, *data, *model, options);
   Prepare_Tree_For_Lk(*bootTree);
   if (model->optim.topo_search == kSearchBest) model->optim.topo_search = kSearchSPR;
@@ -83,7 +82,7 @@ void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, int replicate)
   Print_Fp_Out_Lines(options.fp_boot_stats.get(), *bootTree, replicate);
 }
 
-void Bootstrap(Phylo_Tree& tree) {
+void Bootstrap(Phylo_Tree& tree, const std::string& userTree) {
   constexpr int kDotsInALine = 20;
   const int replicates = tree.model->n_boot;
   const PausedReports paused(*tree.options);
@@ -91,7 +90,7 @@ void Bootstrap(Phylo_Tree& tree) {
   Sorrel_Printf("\n\n. Non parametric bootstrap analysis \n\n");
   Sorrel_Printf("  [");
   for (int replicate = 1; replicate <= replicates; ++replicate) {
-    RunReplicate(tree, *tree.model, replicate);
+    RunReplicate(tree, *tree.model, userTree, replicate);
     Sorrel_Printf(".");
     if (replicate % kDotsInALine != 0) continue;
     Sorrel_Printf("] %4d/%4d\n  ", replicate, replicates);
@@ -127,10 +126,11 @@ std::unique_ptr<Compressed_Align> ResampleSites(const Compressed_Align& data) {
   return sample;
 }
 
-std::string Bootstrap_From_String(const std::string& newick, Compressed_Align& data,
-                                  Subst_Model& model, Run_Options& options) {
+std::string Bootstrap_From_String(const std::string& newick, const std::string& userTree,
+                                  Compressed_Align& data, Subst_Model& model,
+                                  Run_Options& options) {
   const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
-  Bootstrap(*tree);
+  Bootstrap(*tree, userTree);
   return WriteTreeOverAllSites(*tree);
 }
 

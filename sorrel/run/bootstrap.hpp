@@ -7,9 +7,10 @@
 namespace sorrel {
 
 // Take a tree as text and return it with supports: the number of bootstrap replicates that have an
-// edge, or the result of its likelihood-ratio test.
-std::string Bootstrap_From_String(const std::string& newick, Compressed_Align& data,
-                                  Subst_Model& model, Run_Options& options);
+// edge, or the result of its likelihood-ratio test. The replicates start from the user's tree, if
+// there is one.
+std::string Bootstrap_From_String(const std::string& newick, const std::string& userTree,
+                                  Compressed_Align& data, Subst_Model& model, Run_Options& options);
 std::string aLRT_From_String(const std::string& newick, Compressed_Align& data, Subst_Model& model,
                              Run_Options& options);
 

@@ -41,18 +41,22 @@ std::unique_ptr<Phylo_Tree> Dist_And_BioNJ(Compressed_Align& data, const Subst_M
   return tree;
 }
 
-std::unique_ptr<Phylo_Tree> Read_User_Tree(Compressed_Align& data, const Subst_Model& model,
-                                           Run_Options& options, bool quiet) {
+std::unique_ptr<Phylo_Tree> Read_User_Tree(const std::string& text, Compressed_Align& data,
+                                           const Subst_Model& model, bool quiet) {
   if (!quiet) Sorrel_Printf("\n. Reading tree...\n");
-  if (options.n_trees == 1) std::rewind(options.fp_user_tree.get());
-  std::unique_ptr<Phylo_Tree> tree = Read_Tree_File(options.fp_user_tree.get());
-  if (!tree) Exit("\n. Input tree not found...\n");
+  std::unique_ptr<Phylo_Tree> tree = Read_Tree(text);
   Order_Tree_CSeq(TipNames(*tree), data);
   if (!tree->has_branch_lengths) {
     if (!quiet) Sorrel_Printf("\n. Computing branch length estimates...\n");
     SetDistanceLengths(*tree, data, model);
   }
   return tree;
+}
+
+std::unique_ptr<Phylo_Tree> MakeStartingTree(const std::string& userTree, Compressed_Align& data,
+                                             const Subst_Model& model, bool quiet) {
+  return userTree.empty() ? Dist_And_BioNJ(data, model, quiet)
+                          : Read_User_Tree(userTree, data, model, quiet);
 }
 
 void TryDistanceLengths(Phylo_Tree& tree) {

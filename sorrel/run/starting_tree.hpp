@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "sorrel/records/tree_records.hpp"
 
@@ -10,10 +11,14 @@ namespace sorrel {
 std::unique_ptr<Phylo_Tree> Dist_And_BioNJ(Compressed_Align& data, const Subst_Model& model,
                                            bool quiet);
 
-// The next tree of the user's file, or its first one again when it is the only one. Lengths that
-// the text doesn't have are estimated from distances.
-std::unique_ptr<Phylo_Tree> Read_User_Tree(Compressed_Align& data, const Subst_Model& model,
-                                           Run_Options& options, bool quiet);
+// The tree that the user gave as text. Lengths that the text doesn't have are estimated from
+// distances.
+std::unique_ptr<Phylo_Tree> Read_User_Tree(const std::string& text, Compressed_Align& data,
+                                           const Subst_Model& model, bool quiet);
+
+// The user's tree, or the BIONJ tree when its text is empty.
+std::unique_ptr<Phylo_Tree> MakeStartingTree(const std::string& userTree, Compressed_Align& data,
+                                             const Subst_Model& model, bool quiet);
 
 // Gives a prepared tree the lengths that its distances suggest, if they are better than its own.
 void TryDistanceLengths(Phylo_Tree& tree);

@@ -178,6 +178,21 @@ TEST_F(SorrelTest, AnalysesEachDataSetWithItsOwnTree) {
   EXPECT_THAT(Statistics(), HasSubstr("\n\n. Data set: \t\t\t\t#2"));
 }
 
+// Random starts and replicates don't use up the trees of the file.
+TEST_F(SorrelTest, StartsEveryPassFromItsOwnTree) {
+  const std::string alignment = SimulatedFile({.taxa = 5, .sites = 100});
+  const std::string tree = "(taxon0,taxon1,(taxon2,(taxon3,taxon4)));";
+  Write("a.phy", alignment + "\n" + SimulatedFile({.taxa = 6, .sites = 100}));
+  Write("u.tree", tree + "(taxon0,taxon1,(taxon2,(taxon3,(taxon4,taxon5))));");
+  EXPECT_EQ(Sorrel({"-n", "2", "-u", "u.tree", "-s", "spr", "--n_rand_starts", "2"}).status, 0);
+  EXPECT_EQ(CountOf(Tree(), ";\n"), 2);
+
+  Write("a.phy", alignment);
+  Write("u.tree", tree + tree);
+  EXPECT_EQ(Sorrel({"-u", "u.tree", "-b", "1"}).status, 0);
+  EXPECT_EQ(CountOf(Statistics(), "Starting tree number"), 2);
+}
+
 TEST_F(SorrelTest, KeepsTheBestOfSeveralUserTrees) {
   Write("a.phy", SimulatedFile({.taxa = 5, .sites = 400}));
   Write("u.tree",

@@ -194,20 +194,6 @@ void BuildNodes(const std::vector<int>& topMembers, std::vector<Item>& items, Ph
   }
 }
 
-// The text of the next tree without its blanks, up to the ';'.
-std::optional<std::string> NextTreeText(std::FILE* stream) {
-  int character = std::fgetc(stream);
-  while (character != '(' && character != EOF) character = std::fgetc(stream);
-  if (character == EOF) return std::nullopt;
-  std::string text;
-  for (; character != ';' && character != EOF; character = std::fgetc(stream)) {
-    if (std::string_view(" \t\r\n").find(static_cast<char>(character)) == std::string_view::npos) {
-      text += static_cast<char>(character);
-    }
-  }
-  return text;
-}
-
 bool IsTip(const Item& item) { return item.members.empty(); }
 
 std::vector<Item> ReadItems(std::string_view text) {
@@ -234,21 +220,26 @@ std::unique_ptr<Phylo_Tree> Read_Tree(std::string_view text) {
   return tree;
 }
 
-std::unique_ptr<Phylo_Tree> Read_Tree_File(std::FILE* stream) {
-  const std::optional<std::string> text = NextTreeText(stream);
-  return text ? Read_Tree(*text) : nullptr;
-}
-
-std::vector<std::vector<std::string>> TipNamesOfTrees(std::FILE* stream) {
-  std::vector<std::vector<std::string>> trees;
-  while (const std::optional<std::string> text = NextTreeText(stream)) {
-    std::vector<std::string>& names = trees.emplace_back();
-    for (const Item& item : ReadItems(*text)) {
-      if (IsTip(item)) names.emplace_back(item.text);
+// Blanks are left out, and so is the ';'.
+std::optional<std::string> NextTreeText(std::FILE* stream) {
+  int character = std::fgetc(stream);
+  while (character != '(' && character != EOF) character = std::fgetc(stream);
+  if (character == EOF) return std::nullopt;
+  std::string text;
+  for (; character != ';' && character != EOF; character = std::fgetc(stream)) {
+    if (std::string_view(" \t\r\n").find(static_cast<char>(character)) == std::string_view::npos) {
+      text += static_cast<char>(character);
     }
   }
-  std::rewind(stream);
-  return trees;
+  return text;
+}
+
+std::vector<std::string> TipNamesOfText(std::string_view text) {
+  std::vector<std::string> names;
+  for (const Item& item : ReadItems(text)) {
+    if (IsTip(item)) names.emplace_back(item.text);
+  }
+  return names;
 }
 
 }  // namespace sorrel

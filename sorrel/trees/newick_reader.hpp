@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,15 +11,14 @@
 
 namespace sorrel {
 
-// The next tree of a file; null when no '(' follows.
-std::unique_ptr<Phylo_Tree> Read_Tree_File(std::FILE* stream);
+// The next tree of a file, as text for Read_Tree; none when no '(' follows.
+std::optional<std::string> NextTreeText(std::FILE* stream);
 
 // The tree that a text describes. A root is removed, and nodes with more than three neighbours are
 // resolved. The run ends when the text isn't a tree of at least three tips.
 std::unique_ptr<Phylo_Tree> Read_Tree(std::string_view text);
 
-// The tip names of every tree that Read_Tree_File would find from here on. The stream is at its
-// start afterwards.
-std::vector<std::vector<std::string>> TipNamesOfTrees(std::FILE* stream);
+// The names that the tree of a text will have, in its order.
+std::vector<std::string> TipNamesOfText(std::string_view text);
 
 }  // namespace sorrel

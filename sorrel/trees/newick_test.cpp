@@ -62,15 +62,8 @@ TEST(NewickReaderTest, NumbersNodesAndEdgesInTheOrderOfTheText) {
   EXPECT_EQ(tree->nodes[3].name, "dog");
 }
 
-TEST(NewickReaderTest, ReadsTheTreesOfAFileOneByOne) {
-  FileStream file(std::tmpfile());
-  std::fputs("first: (a, b,\n c);\n\n(a,(d,\tb), c)", file.get());
-  std::rewind(file.get());
-  EXPECT_EQ(TipNamesOfTrees(file.get()),
-            (std::vector<std::vector<std::string>>{{"a", "b", "c"}, {"a", "d", "b", "c"}}));
-  EXPECT_EQ(Read_Tree_File(file.get())->n_taxa, 3);
-  EXPECT_EQ(Read_Tree_File(file.get())->nodes[2].name, "b");
-  EXPECT_EQ(Read_Tree_File(file.get()), nullptr);
+TEST(NewickReaderTest, NamesTheTipsOfAText) {
+  EXPECT_EQ(TipNamesOfText("(a:1,(d,b)x,c)"), (std::vector<std::string>{"a", "d", "b", "c"}));
 }
 
 class BadNewickTest : public testing::TestWithParam<std::string> {};
