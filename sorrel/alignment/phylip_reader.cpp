@@ -192,6 +192,17 @@ void ReportUndeterminedSites(const std::vector<Seq_Record>& records, Alphabet_Co
                 undetermined, alphabet == kNucleotides ? " or 'N'" : "");
 }
 
+// The trees of the run are written and read as text, where these characters end a name.
+void CheckName(const std::string& name) {
+  constexpr std::string_view kNotInTrees("#:(),;\0", 7);
+  const std::size_t position = name.find_first_of(kNotInTrees);
+  if (position == std::string::npos) return;
+  const std::string character =
+      name[position] == '\0' ? "a zero byte" : common::Format("'%c'", name[position]);
+  Warn_And_Exit(common::Format("\n. Err: the name '%s' can't stand in a tree, since it has %s\n",
+                               name.c_str(), character.c_str()));
+}
+
 // Taxa are told apart by name, and an unrooted tree needs three of them.
 void CheckTaxa(const std::vector<Seq_Record>& records) {
   if (records.size() < 3) {
@@ -200,6 +211,7 @@ void CheckTaxa(const std::vector<Seq_Record>& records) {
   }
   std::unordered_set<std::string_view> names;
   for (const Seq_Record& record : records) {
+    CheckName(record.name);
     if (names.insert(record.name).second) continue;
     Warn_And_Exit(
         common::Format("\n. Err: two sequences have the name '%s'\n", record.name.c_str()));

@@ -25,7 +25,7 @@ class PhylipReaderTest : public testing::Test {
   }
   std::vector<std::string> ReadText(const std::string& text) {
     options->fp_seq.reset(std::tmpfile());
-    std::fputs(text.c_str(), options->fp_seq.get());
+    std::fwrite(text.data(), 1, text.size(), options->fp_seq.get());
     std::rewind(options->fp_seq.get());
     return ReadNext();
   }
@@ -90,6 +90,10 @@ INSTANTIATE_TEST_SUITE_P(
         BadCase{"LongSequential", false, "3 2\na AC\nb ACG\nc AC\n",
                 "\n. Err: Problem with species b's sequence (check the format)\n"},
         BadCase{"EndsInSequential", false, "3 2\na AC\nb AC\nc A\n", "species c's sequence (check"},
+        BadCase{"NameThatEndsInATree", true, "3 2\na AC\nlane_5#45 AC\nc AC\n",
+                "\n. Err: the name 'lane_5#45' can't stand in a tree, since it has '#'\n"},
+        BadCase{"ZeroByteInName", true, std::string("3 2\na AC\nb\0x AC\nc AC\n", 21),
+                "the name 'b' can't stand in a tree, since it has a zero byte"},
         BadCase{"NameTwice", true, "3 2\na AC\nb AC\na AC\n", "two sequences have the name 'a'"},
         BadCase{"TwoTaxa", true, "2 2\na AC\nb AC\n", "the alignment has 2 taxa"}),
     [](const auto& test) { return test.param.name; });
