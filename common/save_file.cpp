@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <vector>
 
 #include <unistd.h>
 
@@ -19,6 +20,13 @@ bool WriteWhole(const fs::path& path, std::string_view text, bool toDisk) {
   return std::fclose(file) == 0 && written;
 }
 
+// Where the new content is written, up to the number of the process.
+constexpr std::string_view kNewEnding = ".new";
+
+bool IsNumber(std::string_view text) {
+  return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
 }  // namespace
 
 bool SaveFile(const std::string& path, std::string_view text) {
@@ -30,13 +38,28 @@ bool SaveFile(const std::string& path, std::string_view text) {
     target = fs::canonical(target, error);
     if (error || access(target.c_str(), W_OK) != 0) return false;
   }
-  const fs::path beside = target.string() + ".new" + std::to_string(getpid());
+  const fs::path beside = target.string() + std::string(kNewEnding) + std::to_string(getpid());
   if (WriteWhole(beside, text, true)) {
     fs::rename(beside, target, error);
     if (!error) return true;
   }
   fs::remove(beside, error);
   return false;
+}
+
+void RemoveUnfinished(const std::string& path) {
+  std::error_code ignored;
+  const fs::path target = fs::weakly_canonical(fs::absolute(path, ignored), ignored);
+  const std::string start = target.filename().string() + std::string(kNewEnding);
+  std::vector<fs::path> unfinished;
+  for (fs::directory_iterator entry(target.parent_path(), ignored), end; entry != end;
+       entry.increment(ignored)) {
+    const std::string name = entry->path().filename().string();
+    if (name.starts_with(start) && IsNumber(std::string_view(name).substr(start.size()))) {
+      unfinished.push_back(entry->path());
+    }
+  }
+  for (const fs::path& file : unfinished) fs::remove(file, ignored);
 }
 
 }  // namespace common

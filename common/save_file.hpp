@@ -9,4 +9,7 @@ namespace common {
 // so a full disk or a crash leaves an older file as it was. False when any of this failed.
 [[nodiscard]] bool SaveFile(const std::string& path, std::string_view text);
 
+// Removes what is left beside the file when the program was ended while it saved it.
+void RemoveUnfinished(const std::string& path);
+
 }  // namespace common

@@ -22,6 +22,13 @@ TEST_F(SaveFileTest, ReplacesAFileAndLeavesNothingBeside) {
   EXPECT_EQ(std::distance(fs::directory_iterator(Folder()), fs::directory_iterator()), 2);
 }
 
+TEST_F(SaveFileTest, RemovesWhatAnEndedProgramLeft) {
+  for (const char* name : {"a", "a.new12", "a.new", "a.new1b", "aa.new12"}) Write(name, "text");
+  RemoveUnfinished(Folder() / "a");
+  EXPECT_FALSE(Exists("a.new12"));
+  EXPECT_EQ(std::distance(fs::directory_iterator(Folder()), fs::directory_iterator()), 4);
+}
+
 TEST_F(SaveFileTest, ReportsWhatCouldNotBeWritten) {
   EXPECT_FALSE(SaveFile(Folder() / "missing" / "file", "text"));
   EXPECT_FALSE(SaveFile(Folder(), "text"));

@@ -34,6 +34,7 @@ struct Settings {
   bool replaceLogFile = YES;
   std::string logFileName = "log.out";
   File logFileFp;
+  bool hasLostLog = NO;  // a log file isn't complete: the program ends with status 1
   std::string manFileName = std::string("commref_ks") + kVersion + "p.txt";
   std::string workingDir;  // put in front of the name of every file that is opened
 

@@ -78,6 +78,7 @@ Status DoLog() {
 Status CloseLog() {
   settings.logToFile = NO;
   if (!settings.logFileFp || SafeFclose(settings.logFileFp) == 0) return NO_ERROR;
+  settings.hasLostLog = YES;
   return Refuse("Could not write log file \"%s\"\n", settings.logFileName.c_str());
 }
 

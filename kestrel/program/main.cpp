@@ -9,6 +9,16 @@
 
 namespace {
 
+// A session isn't a success when its output got lost on the way.
+int FinalStatus(int status) {
+  if (!kestrel::IsRoot()) return status;
+  if (std::fflush(stdout) == 0 && std::ferror(stdout) == 0) {
+    return kestrel::settings.hasLostLog ? 1 : status;
+  }
+  std::fprintf(stderr, "   Could not write all messages to the standard output\n");
+  return 1;
+}
+
 int Run(int argc, char** argv) {
   std::printf("                             Parallel version of\n\n");
   kestrel::StartProcesses(argc, argv);
@@ -16,7 +26,7 @@ int Run(int argc, char** argv) {
   kestrel::InitializeKestrel();
   kestrel::GetTimeSeed();
   kestrel::PrintHeader();
-  const int status = kestrel::CommandLine(argc, argv);
+  const int status = FinalStatus(kestrel::CommandLine(argc, argv));
   kestrel::FinishProcesses();
   return status;
 }

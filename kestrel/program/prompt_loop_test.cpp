@@ -97,6 +97,13 @@ INSTANTIATE_TEST_SUITE_P(
                              "   Reached end of file\n\nKestrel > \n" + kQuitting}),
     [](const auto& test) { return test.param.name; });
 
+TEST_F(LoopTest, LostOutputIsAFailure) {
+  EXPECT_EQ(Run({"ks"}, "log start filename=/dev/full\nquit\n").status, 1);
+  const common::Outcome full = Run({"sh", "-c", PROGRAM_FOLDER "/ks quit > /dev/full"});
+  EXPECT_EQ(full.status, 1);
+  EXPECT_THAT(full.errors, HasSubstr("Could not write all messages"));
+}
+
 TEST_F(LoopTest, RunsTheSameCommandsOnAllProcesses) {
   const std::vector<std::string> mpirun = {"mpirun", "--oversubscribe", "-np", "3",
                                            std::string(PROGRAM_FOLDER) + "/ks"};

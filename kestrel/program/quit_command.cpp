@@ -22,7 +22,7 @@ void WarnOfHeldMemory(int flag) {
 Status DoQuit() {
   FreeModel();
   FreeMatrix();
-  std::ignore = CloseLog();  // it has said what is wrong
+  std::ignore = CloseLog();  // a failure shows in the program's status
   for (int flag = 0; flag < static_cast<int>(memAllocs.size()); ++flag) {
     if (memAllocs[flag]) WarnOfHeldMemory(flag);
   }

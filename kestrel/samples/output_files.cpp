@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "common/format.hpp"
+#include "common/save_file.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
@@ -99,11 +100,13 @@ Status AskToOverwrite(const std::vector<NamedFile>& list) {
   return Refuse("   rename the old result files.\n");
 }
 
+std::string CheckpointPath() { return settings.workingDir + chainParams.chainFileName + ".ckp"; }
+
 // The earlier run can't be appended to any more, but its last state isn't lost.
 void PutCheckpointAside() {
-  const std::string name = settings.workingDir + chainParams.chainFileName + ".ckp";
+  const std::string path = CheckpointPath();
   std::error_code ignored;
-  std::filesystem::rename(name, name + "~", ignored);
+  std::filesystem::rename(path, path + "~", ignored);
 }
 
 // Where the shortened copy of a file is made.
@@ -212,6 +215,7 @@ Status PreparePrintFiles(RunFiles& files) {
     *entry.file = SampleFile(std::move(file), entry.name, entry.closing);
   }
   PutCheckpointAside();
+  common::RemoveUnfinished(CheckpointPath());
   noWarn.KeepNew();
   autoOverwrite.KeepNew();
   return NO_ERROR;
@@ -232,6 +236,7 @@ Status ReusePreviousResults(RunFiles& files, EarlierResults& results) {
       return ERROR;
     }
   }
+  common::RemoveUnfinished(CheckpointPath());
   return areReady ? NO_ERROR : ERROR;
 }
 

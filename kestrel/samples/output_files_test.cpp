@@ -52,6 +52,7 @@ TEST_F(OutputFilesTest, SummariesFollowTheNameOfTheRun) {
 TEST_F(OutputFilesTest, ANewRunPutsTheOldCheckpointAside) {
   Write("b.ckp", "new");
   Write("b.ckp~", "old");
+  Write("b.ckp.new123", "half");
   Write("b.run2.p", "results\n");
   EXPECT_EQ(PreparePrintFiles(files_), NO_ERROR);
   EXPECT_EQ(files_.fpTree[1][0].Write("tree\n"), NO_ERROR);
@@ -62,6 +63,7 @@ TEST_F(OutputFilesTest, ANewRunPutsTheOldCheckpointAside) {
   EXPECT_FALSE(Exists("b.ss"));
   EXPECT_FALSE(Exists("b.ckp"));
   EXPECT_EQ(Read("b.ckp~"), "new");
+  EXPECT_FALSE(Exists("b.ckp.new123"));
 }
 
 TEST_F(OutputFilesTest, ResultsStayUnlessTheUserGivesThemUp) {
