@@ -1,8 +1,11 @@
 #include "sorrel/base/files.hpp"
 
 #include <cstdarg>
+#include <filesystem>
+#include <utility>
 
 #include "common/format.hpp"
+#include "common/save_file.hpp"
 #include "sorrel/base/console.hpp"
 
 namespace sorrel {
@@ -45,6 +48,30 @@ void Sorrel_Fprintf(std::FILE* stream, const char* format, ...) {
 
 void CloseOutput(FileStream& stream) {
   if (stream && std::fclose(stream.release()) != 0) ReportFailedWrite();
+}
+
+OutputFile::OutputFile(std::string name, Open_Mode mode) : name_(std::move(name)), mode_(mode) {
+  std::error_code error;
+  const bool isNew = !std::filesystem::exists(std::filesystem::symlink_status(name_, error));
+  Openfile(name_, kOpenToAppend);
+  if (isNew) std::filesystem::remove(name_, error);
+}
+
+std::FILE* OutputFile::Stream() {
+  if (!stream_) stream_ = Openfile(name_, hasText_ ? kOpenToAppend : mode_);
+  hasText_ = true;
+  return stream_.get();
+}
+
+void OutputFile::ReplaceText(const std::string& text) {
+  CloseOutput(stream_);
+  hasText_ = true;
+  if (!common::SaveFile(name_, text)) ReportFailedWrite();
+}
+
+void OutputFile::Close() {
+  if (*this && !hasText_) Stream();
+  CloseOutput(stream_);
 }
 
 bool Filexists(const std::string& name) {

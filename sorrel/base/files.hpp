@@ -24,6 +24,26 @@ FileStream Openfile(std::string& name, Open_Mode mode);
 // Closes an output file, if it is open. The run ends when its text can't be written.
 void CloseOutput(FileStream& stream);
 
+// An output file of a run. An older file of its name stays as it is until there is something to put
+// into this one.
+class OutputFile {
+ public:
+  OutputFile() = default;  // the run doesn't write it
+  // The run ends when the file can't be written.
+  OutputFile(std::string name, Open_Mode mode);
+
+  explicit operator bool() const { return !name_.empty(); }
+  std::FILE* Stream();  // what follows replaces the older text, or is appended
+  void ReplaceText(const std::string& text);  // `text` alone is in the file afterwards
+  void Close();                               // a file that got no text is empty now
+
+ private:
+  std::string name_;
+  Open_Mode mode_ = kOpenToWrite;
+  FileStream stream_;
+  bool hasText_ = false;
+};
+
 bool Filexists(const std::string& name);
 
 // The last part of a path; trailing slashes are cut from `path` itself.

@@ -27,21 +27,33 @@ INSTANTIATE_TEST_SUITE_P(Paths, BasenameTest,
 class FilesTest : public common::ProgramTest {};
 
 TEST_F(FilesTest, RefusesAnOutputFileThatCannotBeWritten) {
-  std::string name = (Folder() / "missing" / "out.txt").string();
-  EXPECT_THROW(Openfile(name, kOpenToWrite), RunEnd);
+  EXPECT_THROW(OutputFile((Folder() / "missing" / "out.txt").string(), kOpenToWrite), RunEnd);
   FileStream full(std::fopen("/dev/full", "w"));
   ASSERT_TRUE(full);
   EXPECT_THROW(Sorrel_Fprintf(full.get(), "%s", "text"), RunEnd);
 }
 
-TEST_F(FilesTest, AppendsAfterTheOldText) {
-  std::string name = (Folder() / "out.txt").string();
-  for (const Open_Mode mode : {kOpenToWrite, kOpenToAppend}) {
-    FileStream stream = Openfile(name, mode);
-    Sorrel_Fprintf(stream.get(), "%d\n", mode);
-    CloseOutput(stream);
-  }
+TEST_F(FilesTest, ReplacesAFileOnceThereIsSomethingToWrite) {
+  const std::string name = (Folder() / "out.txt").string();
+  const auto open = [&](Open_Mode mode) { return OutputFile(name, mode); };
+  open(kOpenToWrite);
+  EXPECT_FALSE(Exists("out.txt"));
+  Write("out.txt", "old\n");
+
+  OutputFile appended = open(kOpenToAppend);
+  Sorrel_Fprintf(appended.Stream(), "new\n");
+  EXPECT_EQ(Read("out.txt"), "old\nnew\n");
+
+  OutputFile replaced = open(kOpenToWrite);
+  EXPECT_EQ(Read("out.txt"), "old\nnew\n");
+  for (const char* line : {"1\n", "2\n"}) Sorrel_Fprintf(replaced.Stream(), "%s", line);
   EXPECT_EQ(Read("out.txt"), "1\n2\n");
+  replaced.ReplaceText("3\n");
+  replaced.Close();
+  EXPECT_EQ(Read("out.txt"), "3\n");
+
+  open(kOpenToWrite).Close();  // the run had nothing to say, so what an older one said must go
+  EXPECT_EQ(Read("out.txt"), "");
 }
 
 }  // namespace

@@ -190,12 +190,16 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(CommandLineTest, AppendsToTheFilesOfARun) {
   Write("a.phy_sorrel_tree_x.txt", "old\n");
   Write("a.phy_sorrel_lk_x.txt", "old\n");
-  ReadOptions({"-i", "@a.phy", "--run_id", "x", "--append", "--print_site_lnl", "--print_trace"});
-  EXPECT_EQ(Read("a.phy_sorrel_tree_x.txt"), "old\n");
-  EXPECT_EQ(Read("a.phy_sorrel_lk_x.txt"), "");
-  EXPECT_TRUE(Exists("a.phy_sorrel_stats_x.txt"));
-  EXPECT_TRUE(Exists("a.phy_sorrel_trace_x.txt"));
-  EXPECT_FALSE(Exists("a.phy_sorrel_boot_trees_x.txt"));
+  const std::unique_ptr<Run_Options> run = ReadOptions(
+      {"-i", "@a.phy", "--run_id", "x", "--append", "--print_site_lnl", "--print_trace"});
+  for (OutputFile* const file : {&run->fp_tree, &run->fp_lk, &run->fp_stats, &run->fp_trace}) {
+    Sorrel_Fprintf(file->Stream(), "new\n");
+  }
+  EXPECT_EQ(Read("a.phy_sorrel_tree_x.txt"), "old\nnew\n");
+  EXPECT_EQ(Read("a.phy_sorrel_lk_x.txt"), "new\n");
+  EXPECT_EQ(Read("a.phy_sorrel_stats_x.txt"), "new\n");
+  EXPECT_EQ(Read("a.phy_sorrel_trace_x.txt"), "new\n");
+  EXPECT_FALSE(run->fp_boot_trees);
 }
 
 TEST_F(CommandLineTest, DoesNotEmptyAnOldTreeThatItStartsFrom) {

@@ -106,8 +106,10 @@ TEST_F(MenuTest, KeepsOldResultsOnRequest) {
   for (const char* name : {"a.phy_sorrel_stats.txt", "a.phy_sorrel_tree.txt"}) Write(name, "old\n");
   Dialogue("x\nappend\nreplace\ny\n");
   EXPECT_EQ(end_, "the run goes on");
-  EXPECT_EQ(Read("a.phy_sorrel_stats.txt"), "old\n");
-  EXPECT_EQ(Read("a.phy_sorrel_tree.txt"), "");
+  Sorrel_Fprintf(options_->fp_stats.Stream(), "new\n");
+  Sorrel_Fprintf(options_->fp_tree.Stream(), "new\n");
+  EXPECT_EQ(Read("a.phy_sorrel_stats.txt"), "old\nnew\n");
+  EXPECT_EQ(Read("a.phy_sorrel_tree.txt"), "new\n");
 }
 
 struct EndCase {

@@ -11,16 +11,16 @@
 namespace sorrel {
 namespace {
 
-struct OutputFile {
+struct Output {
   const char* kind;
   bool wanted;
   std::string* name;
-  FileStream* stream;
+  OutputFile* file;
   Open_Mode mode = kOpenToWrite;
 };
 
-// In the order in which they are opened.
-std::vector<OutputFile> OutputFiles(Run_Options& run) {
+// In the order in which they are tested.
+std::vector<Output> Outputs(Run_Options& run) {
   const bool bootstrap = run.print_boot_trees && run.model->n_boot > 0;
   return {
       {"lk", run.print_site_lnl, &run.lk_file_name, &run.fp_lk},
@@ -33,12 +33,11 @@ std::vector<OutputFile> OutputFiles(Run_Options& run) {
   };
 }
 
-// An old result can be the starting tree of a new run. Opening it for writing would empty it before
-// it is read.
-void RefuseToOverwriteInput(const Run_Options& options, const OutputFile& file) {
+// An old result can be the starting tree of a new run.
+void RefuseToOverwriteInput(const Run_Options& options, const Output& output) {
   for (const std::string& input : {options.seq_file_name, options.user_tree_file_name}) {
     std::error_code missing;
-    if (file.mode == kOpenToWrite && std::filesystem::equivalent(*file.name, input, missing)) {
+    if (output.mode == kOpenToWrite && std::filesystem::equivalent(*output.name, input, missing)) {
       Refuse(
           common::Format("\n. Err: this run would overwrite its input file '%s'. Please copy it "
                          "to another name first.\n",
@@ -47,15 +46,15 @@ void RefuseToOverwriteInput(const Run_Options& options, const OutputFile& file) 
   }
 }
 
-void OpenOutputFiles(Run_Options& options) {
-  std::vector<OutputFile> files = OutputFiles(options);
-  std::erase_if(files, [](const OutputFile& file) { return !file.wanted; });
+void ChooseOutputFiles(Run_Options& options) {
+  std::vector<Output> outputs = Outputs(options);
+  std::erase_if(outputs, [](const Output& output) { return !output.wanted; });
   const std::string ending = (options.run_id ? "_" + options.run_id_string : "") + ".txt";
-  for (const OutputFile& file : files) {
-    *file.name = options.seq_file_name + "_sorrel_" + file.kind + ending;
-    RefuseToOverwriteInput(options, file);
+  for (const Output& output : outputs) {
+    *output.name = options.seq_file_name + "_sorrel_" + output.kind + ending;
+    RefuseToOverwriteInput(options, output);
   }
-  for (const OutputFile& file : files) *file.stream = Openfile(*file.name, file.mode);
+  for (const Output& output : outputs) *output.file = OutputFile(*output.name, output.mode);
 }
 
 void RefuseRandomStartsOfNNI(const Optim_Settings& optim) {
@@ -93,7 +92,7 @@ void Finish_Settings(Run_Options& options) {
   if (!model.optim.opt_topo && options.start_tree == kStartParsimony) {
     options.start_tree = kStartBioNJ;
   }
-  OpenOutputFiles(options);
+  ChooseOutputFiles(options);
 }
 
 }  // namespace sorrel

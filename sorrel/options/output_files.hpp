@@ -4,8 +4,8 @@
 
 namespace sorrel {
 
-// What both front ends do last: refuses settings that don't agree, then names and opens the output
-// files.
+// What both front ends do last: refuses settings that don't agree, then names the output files and
+// tests that they can be written.
 void Finish_Settings(Run_Options& options);
 
 }  // namespace sorrel

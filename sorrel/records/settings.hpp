@@ -196,13 +196,13 @@ struct Run_Options {
   std::string lk_file_name;  // site likelihoods
   FileStream fp_seq;
   FileStream fp_user_tree;
-  FileStream fp_tree;
-  FileStream fp_trees;
-  FileStream fp_boot_trees;
-  FileStream fp_boot_stats;
-  FileStream fp_stats;
-  FileStream fp_trace;
-  FileStream fp_lk;
+  OutputFile fp_tree;
+  OutputFile fp_trees;
+  OutputFile fp_boot_trees;
+  OutputFile fp_boot_stats;
+  OutputFile fp_stats;
+  OutputFile fp_trace;
+  OutputFile fp_lk;
   bool print_boot_trees = true;
   Open_Mode stats_open_mode = kOpenToWrite;
   Open_Mode tree_open_mode = kOpenToWrite;

@@ -145,14 +145,14 @@ class AnalysisRun {
     Lk(tree);
     Pars(tree);
     Sorrel_Printf("\n. Log likelihood of the current tree: %f.\n", tree.c_lnL);
-    if (options_.print_site_lnl) Print_Site_Lk(tree, options_.fp_lk.get());
+    if (options_.print_site_lnl) Print_Site_Lk(tree, options_.fp_lk.Stream());
     Br_Len_Involving_Invar(tree);
     Get_Tree_Size(tree);
-    if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.get(), tree);
+    if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.Stream(), tree);
     if (!best_ || tree.c_lnL > best_->lnL) {
       best_ = BestTree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
     }
-    Print_Fp_Out(options_.fp_stats.get(), tree.t_beg, std::time(nullptr), tree, set + 1, number);
+    Print_Fp_Out(options_.fp_stats.Stream(), tree.t_beg, std::time(nullptr), tree, set + 1, number);
   }
 
   void AddSupports(const std::string& userTree) {
@@ -178,17 +178,17 @@ class AnalysisRun {
                     Basename(options_.tree_file_name).c_str());
     }
     if (options_.n_data_sets == 1 && options_.tree_open_mode != kOpenToAppend) {
-      CloseOutput(options_.fp_tree);
-      options_.fp_tree = Openfile(options_.tree_file_name, kOpenToWrite);
+      options_.fp_tree.ReplaceText(best_->text + "\n");
+    } else {
+      Sorrel_Fprintf(options_.fp_tree.Stream(), "%s\n", best_->text.c_str());
     }
-    Sorrel_Fprintf(options_.fp_tree.get(), "%s\n", best_->text.c_str());
   }
 
   void CloseFiles() {
-    for (FileStream* const stream :
+    for (OutputFile* const file :
          {&options_.fp_lk, &options_.fp_tree, &options_.fp_trees, &options_.fp_stats,
           &options_.fp_trace, &options_.fp_boot_trees, &options_.fp_boot_stats}) {
-      CloseOutput(*stream);
+      file->Close();
     }
   }
 

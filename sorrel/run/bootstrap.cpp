@@ -78,8 +78,8 @@ void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, const std::str
   ImproveTree(*bootTree);
   Compare_Bip(tree, *bootTree);
   if (!options.print_boot_trees) return;
-  Sorrel_Fprintf(options.fp_boot_trees.get(), "%s\n", WriteTreeOverAllSites(*bootTree).c_str());
-  Print_Fp_Out_Lines(options.fp_boot_stats.get(), *bootTree, replicate);
+  Sorrel_Fprintf(options.fp_boot_trees.Stream(), "%s\n", WriteTreeOverAllSites(*bootTree).c_str());
+  Print_Fp_Out_Lines(options.fp_boot_stats.Stream(), *bootTree, replicate);
 }
 
 void Bootstrap(Phylo_Tree& tree, const std::string& userTree) {

@@ -231,8 +231,9 @@ struct WrongCase {
 };
 class WrongInputTest : public SorrelTest, public testing::WithParamInterface<WrongCase> {};
 
-TEST_P(WrongInputTest, EndsWithAMessageAndAStatus) {
+TEST_P(WrongInputTest, EndsWithAMessageAndAStatusAndKeepsOldResults) {
   Write("a.phy", GetParam().alignment);
+  Write("a.phy_sorrel_tree.txt", "old\n");
   std::vector<std::string> arguments{"--quiet"};
   if (!GetParam().tree.empty()) {
     Write("u.tree", GetParam().tree);
@@ -241,6 +242,8 @@ TEST_P(WrongInputTest, EndsWithAMessageAndAStatus) {
   const common::Outcome run = Sorrel(arguments);
   EXPECT_EQ(run.status, 1);
   EXPECT_THAT(run.output + run.errors, HasSubstr(GetParam().message));
+  EXPECT_EQ(Tree(), "old\n");
+  EXPECT_FALSE(Exists("a.phy_sorrel_stats.txt"));
 }
 const std::string kGood = "4 4\na ACGT\nb ACGA\nc ACTT\nd GCTT\n";
 INSTANTIATE_TEST_SUITE_P(
