@@ -42,6 +42,16 @@ File OpenBinaryFileR(const std::string& name) { return Reported(Open(name, "rb")
 File TestOpenTextFileR(const std::string& name) { return Open(name, "r"); }
 File OpenTextFileRQuait(const std::string& name) { return Open(name, "r"); }
 
+Status TestWriting(const std::string& name) {
+  const std::string path = settings.workingDir + name;
+  std::error_code ignored;
+  const bool isNew = !std::filesystem::exists(path, ignored);
+  if (!OpenTextFileA(name)) return ERROR;
+  // The name may be a link to where the file should be: the link stays.
+  if (isNew) std::filesystem::remove(std::filesystem::canonical(path, ignored), ignored);
+  return NO_ERROR;
+}
+
 Status CheckNameLength(const std::string& name, const char* what) {
   constexpr int kLongestName = 99;
   const int length = static_cast<int>(name.size());

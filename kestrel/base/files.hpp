@@ -15,6 +15,9 @@ File OpenBinaryFileR(const std::string& name);     // for reading; a failure is 
 File TestOpenTextFileR(const std::string& name);   // for reading, without a message
 File OpenTextFileRQuait(const std::string& name);  // the same
 
+// Tries whether the file can be written, and leaves it as it is. ERROR after a message.
+Status TestWriting(const std::string& name);
+
 // Names that users give have up to 99 characters. ERROR, after a message that calls the name
 // `what`, when this one is longer.
 Status CheckNameLength(const std::string& name, const char* what = "file name");

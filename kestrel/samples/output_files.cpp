@@ -31,8 +31,20 @@ void EndLastLine(std::FILE* file) {
   }
 }
 
+// Whether an output file keeps its content; asks as the settings say.
+bool IsKept(const std::string& name) {
+  if (!Exists(name)) return NO;
+  bool overwrites = settings.autoOverwrite;
+  if (!settings.noWarn) {
+    KestrelPrint("\n");
+    PrintMessage("File \"%s\" already exists\n", name.c_str());
+    overwrites = WantTo("Overwrite information in this file");
+  }
+  PrintMessage("%s file \"%s\"\n", overwrites ? "Overwriting" : "Appending to", name.c_str());
+  return !overwrites;
+}
+
 File OpenForMore(const std::string& name) {
-  PrintMessage("Appending to file \"%s\"\n", name.c_str());
   File file = OpenTextFileA(name);
   if (file) EndLastLine(file.get());
   return file;
@@ -185,22 +197,22 @@ void SetFileNames() {
   sumtParams.sumtFileName = sumtParams.sumtOutfile = base;
   sumpParams.fileName = sumpParams.outputName = base;
   comptreeParams.filename1 = comptreeParams.filename2 = TreeFileName(base, 0, 1, 0, numRuns);
+  comptreeParams.outputName = base;
   plotParams.fileName = ParameterFileName(base, 0, numRuns);
   PrintMessage("Setting chain output file names to \"%s%s.<p/t>\"\n", base.c_str(),
                numRuns > 1 ? ".run<i>" : "");
 }
 
 File OpenNewKSPrintFile(const std::string& name) {
-  if (!Exists(name)) return OpenTextFileW(name);
-  bool overwrites = settings.autoOverwrite;
-  if (!settings.noWarn) {
-    KestrelPrint("\n");
-    PrintMessage("File \"%s\" already exists\n", name.c_str());
-    overwrites = WantTo("Overwrite information in this file");
+  return IsKept(name) ? OpenForMore(name) : OpenTextFileW(name);
+}
+
+SampleFile OpenNewSampleFile(const std::string& name, const std::string& closing) {
+  if (!IsKept(name)) {
+    return TestWriting(name) == NO_ERROR ? SampleFile(name, closing) : SampleFile();
   }
-  if (!overwrites) return OpenForMore(name);
-  PrintMessage("Overwriting file \"%s\"\n", name.c_str());
-  return OpenTextFileW(name);
+  File file = OpenForMore(name);
+  return file ? SampleFile(std::move(file), name, closing) : SampleFile();
 }
 
 Status PreparePrintFiles(RunFiles& files) {
@@ -210,9 +222,8 @@ Status PreparePrintFiles(RunFiles& files) {
   const std::vector<NamedFile> list = ListFiles(files);
   if (!settings.noWarn && AskToOverwrite(list) != NO_ERROR) return ERROR;
   for (const NamedFile& entry : list) {
-    File file = OpenNewKSPrintFile(entry.name);
-    if (!file) return ERROR;
-    *entry.file = SampleFile(std::move(file), entry.name, entry.closing);
+    *entry.file = OpenNewSampleFile(entry.name, entry.closing);
+    if (!entry.file->IsOpen()) return ERROR;
   }
   PutCheckpointAside();
   common::RemoveUnfinished(CheckpointPath());

@@ -22,6 +22,9 @@ void SetFileNames();  // the summaries read the files of chainParams.chainFileNa
 // Opens an output file for writing; asks before it replaces one, as the settings say. Process 0
 // only.
 File OpenNewKSPrintFile(const std::string& name);
+// The same for a file whose earlier content, if it isn't to be kept, stays until there is new one.
+// Not open after a failure.
+SampleFile OpenNewSampleFile(const std::string& name, const std::string& closing = "");
 
 // The files of a run, on process 0.
 struct RunFiles {

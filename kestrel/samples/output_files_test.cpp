@@ -46,6 +46,7 @@ TEST_F(OutputFilesTest, SummariesFollowTheNameOfTheRun) {
   EXPECT_EQ(sumpParams.outputName, "b");
   EXPECT_EQ(sumtParams.sumtFileName, "b");
   EXPECT_EQ(comptreeParams.filename2, "b.run1.t");
+  EXPECT_EQ(comptreeParams.outputName, "b");
   EXPECT_EQ(plotParams.fileName, "b.run1.p");
 }
 
@@ -53,17 +54,28 @@ TEST_F(OutputFilesTest, ANewRunPutsTheOldCheckpointAside) {
   Write("b.ckp", "new");
   Write("b.ckp~", "old");
   Write("b.ckp.new123", "half");
-  Write("b.run2.p", "results\n");
   EXPECT_EQ(PreparePrintFiles(files_), NO_ERROR);
   EXPECT_EQ(files_.fpTree[1][0].Write("tree\n"), NO_ERROR);
   EXPECT_EQ(CloseKSPrintFiles(files_), NO_ERROR);
   EXPECT_EQ(Read("b.run2.t"), "tree\nend;\n");
-  EXPECT_EQ(Read("b.run2.p"), "");
-  EXPECT_TRUE(Exists("b.mcmc"));
-  EXPECT_FALSE(Exists("b.ss"));
   EXPECT_FALSE(Exists("b.ckp"));
   EXPECT_EQ(Read("b.ckp~"), "new");
   EXPECT_FALSE(Exists("b.ckp.new123"));
+}
+
+TEST_F(OutputFilesTest, ResultsStayUntilThereAreNewOnes) {
+  Write("b.run1.p", "results\n");
+  std::filesystem::create_directory("b.run2.t");
+  EXPECT_EQ(Captured([this] { return PreparePrintFiles(files_); }), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   Could not open file \"b.run2.t\"\n"));
+  EXPECT_EQ(Read("b.run1.p"), "results\n");
+  EXPECT_FALSE(Exists("b.run2.p"));
+
+  std::filesystem::remove("b.run2.t");
+  EXPECT_EQ(PreparePrintFiles(files_), NO_ERROR);
+  EXPECT_EQ(Read("b.run1.p"), "results\n");
+  EXPECT_EQ(files_.fpParm[0].Write("new\n"), NO_ERROR);
+  EXPECT_EQ(Read("b.run1.p"), "new\n");
 }
 
 TEST_F(OutputFilesTest, ResultsStayUnlessTheUserGivesThemUp) {

@@ -34,11 +34,16 @@ SampleFile::SampleFile(File file, std::string name, std::string closing)
   fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_APPEND);
 }
 
+SampleFile::SampleFile(std::string name, std::string closing)
+    : name_(std::move(name)), closing_(std::move(closing)) {}
+
 Status SampleFile::Report() const {
   return Refuse("Could not write to file \"%s\" (%s)\n", name_.c_str(), std::strerror(errno));
 }
 
 Status SampleFile::Write(std::string_view text) {
+  if (!file_) file_ = OpenTextFileW(name_);
+  if (!file_) return ERROR;
   const int descriptor = fileno(file_.get());
   if (WriteAt(descriptor, std::string(text) + closing_, length_)) {
     length_ += static_cast<long>(text.size());
@@ -54,11 +59,14 @@ Status SampleFile::Write(std::string_view text) {
   return status;
 }
 
-Status SampleFile::Flush() { return fsync(fileno(file_.get())) == 0 ? NO_ERROR : Report(); }
+Status SampleFile::Flush() {
+  return !file_ || fsync(fileno(file_.get())) == 0 ? NO_ERROR : Report();
+}
 
 Status SampleFile::Close() {
-  if (!IsOpen()) return NO_ERROR;
-  return SafeFclose(file_) == 0 ? NO_ERROR : Report();
+  const Status status = !file_ || SafeFclose(file_) == 0 ? NO_ERROR : Report();
+  name_.clear();
+  return status;
 }
 
 }  // namespace kestrel

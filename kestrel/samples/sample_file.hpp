@@ -15,7 +15,10 @@ class SampleFile {
   // Goes on at the end of the file. `closing` always stands last: the next text takes its place.
   SampleFile(File file, std::string name, std::string closing = "");
 
-  bool IsOpen() const { return file_ != nullptr; }
+  // Replaces the file, or makes a new one, once there is a text.
+  explicit SampleFile(std::string name, std::string closing = "");
+
+  bool IsOpen() const { return !name_.empty(); }
   Status Write(std::string_view text);  // ERROR after a message: the file is then as before
   Status Flush();  // until the text would survive a power failure; ERROR after a message
   Status Close();  // nothing for a file that isn't open; ERROR after a message
@@ -23,8 +26,8 @@ class SampleFile {
  private:
   Status Report() const;
 
-  File file_;
-  std::string name_;
+  File file_;         // none before the first text of a new file
+  std::string name_;  // "" for a file that isn't open
   std::string closing_;
   long length_ = 0;  // without the closing text
 };

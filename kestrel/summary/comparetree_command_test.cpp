@@ -61,9 +61,12 @@ TEST_F(ComparetreeTest, LeavesOutLengthsThatOneFileLacks) {
   EXPECT_THAT(printed, Not(HasSubstr("with branch lengths")));
 }
 
-TEST_F(ComparetreeTest, RefusesMissingFiles) {
+TEST_F(ComparetreeTest, KeepsEarlierResultsWhenAFileIsMissing) {
   WriteTrees("x.t", {kPairBC});
+  Write("xy.pairs", "results\n");
   EXPECT_EQ(Execute("comparetree filename1=x.t filename2=none.t outputname=xy;"), ERROR);
+  EXPECT_EQ(Read("xy.pairs"), "results\n");
+  EXPECT_FALSE(Exists("xy.dists"));
 }
 
 }  // namespace

@@ -1,16 +1,12 @@
 #include "kestrel/summary/summary_file.hpp"
 
-#include <utility>
-
 #include "kestrel/samples/output_files.hpp"
 
 namespace kestrel {
 
 Status SummaryFile::Open(const std::string& name) {
-  File file = OpenNewKSPrintFile(name);
-  if (file == nullptr) return ERROR;
-  file_ = SampleFile(std::move(file), name);
-  return NO_ERROR;
+  file_ = OpenNewSampleFile(name);
+  return file_.IsOpen() ? NO_ERROR : ERROR;
 }
 
 Status SummaryFile::Finish(const std::string& text) {

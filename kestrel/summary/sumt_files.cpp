@@ -58,6 +58,9 @@ Status OpenSumtFiles(int treeNo, SumtFiles& files) {
     }
   }
   for (const SumtFile& file : kFiles) {
+    if (TestWriting(SumtOutputName(treeNo) + file.ending) != NO_ERROR) return ERROR;
+  }
+  for (const SumtFile& file : kFiles) {
     if (file.file == &SumtFiles::fpTrees && !sumtParams.calcTreeprobs) continue;
     File& opened = files.*file.file;
     opened = OpenNewKSPrintFile(SumtOutputName(treeNo) + file.ending);
