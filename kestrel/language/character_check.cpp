@@ -77,6 +77,7 @@ Status CheckStringValidity(std::string_view text) {
   const char c = text[unknown];
   PrintMessage("Unknown character \"%c\" (ASCII code %d)\n", c, static_cast<signed char>(c));
   if (parser.atFileStart) {
+    execution.hasUnknownText = YES;
     PrintMessage("Assuming irrelevant characters at beginning of file; processing continues\n");
     return NO_ERROR;
   }

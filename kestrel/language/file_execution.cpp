@@ -30,6 +30,8 @@ File OpenCommandFile(const std::string& name) {
   if (!file) return file;
   static constexpr std::array<const char*, 3> kSystems = {"UNIX", "Macintosh", "DOS"};
   PrintMessage("%s line termination\n", kSystems[LineTermType(file.get())]);
+  std::fseek(file.get(), 0, SEEK_END);
+  execution.mostEntries = std::ftell(file.get());
   const int longest = LongestLine(file.get());
   PrintMessage("Longest line length = %d\n", longest);
   const int size = longest + 50;
@@ -54,6 +56,9 @@ Status EndFile(std::FILE* file, const std::string& name) {
   PrintMessage("Reached end of file\n");
   if (std::ferror(file) != 0) return Refuse("Could not read file \"%s\"\n", name.c_str());
   if (parser.inComment) return ERROR;
+  if (parser.atFileStart && execution.hasUnknownText) {
+    return Refuse("No command could be read: the file must be plain text (ASCII or UTF-8)\n");
+  }
   if (execution.inForeignBlock) {
     PrintMessage("The last block was skipped up to the end of the file\n");
     return NO_ERROR;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -12,12 +13,14 @@ struct Execution {
   std::string inputFileName;  // names of output files follow it
   std::string nextFileName;   // given to the execute command, which hasn't ended yet
   int numOpenExeFiles = 0;
+  std::int64_t mostEntries = 1'000'000;  // of a matrix: as many as the file has characters
   bool inDataBlock = NO;
   bool inCharactersBlock = NO;
   bool inTaxaBlock = NO;
   bool inTreesBlock = NO;
   bool inKestrelBlock = NO;
   bool inForeignBlock = NO;  // skipped up to its end
+  bool hasUnknownText = NO;  // before the first command
 
   bool inMatrixBlock() const { return inDataBlock || inCharactersBlock; }
 };

@@ -51,6 +51,10 @@ INSTANTIATE_TEST_SUITE_P(
         FileCase{"Macintosh", "#NEXUS\rset precision=5;\rfrob;", ERROR, 5, "char. 1 on line 3\n"},
         FileCase{"ByteOrderMark", "\xEF\xBB\xBF#NEXUS\nset precision=5;\n", NO_ERROR, 5,
                  "Assuming irrelevant characters at beginning of file; processing continues\n"},
+        FileCase{
+            "Utf16", std::string("\xFF\xFE#\0N\0E\0X\0U\0S\0\n\0", 16), ERROR, 15,
+            "   No command could be read: the file must be plain text (ASCII or UTF-8)\n" + kError},
+        FileCase{"OnlyComments", "\n[nothing\nelse]\n", NO_ERROR, 15, "Reached end of file\n"},
         FileCase{"UnknownByte", "#NEXUS\nset precision=5;\nset \xE9;\n", ERROR, 5,
                  "char. 5 on line 3\n"},
         FileCase{"OpenComment", "set precision=5; [\nset precision=6;\n", ERROR, 5,
