@@ -4,6 +4,7 @@
 #include <cctype>
 #include <sstream>
 
+#include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
 
 namespace kestrel {
@@ -29,6 +30,13 @@ bool IsConsistentWith(std::string_view text, std::string_view word) {
 std::string NexusName(std::string_view name) {
   const bool isOneWord = name.find_first_of("+-") == std::string_view::npos;
   return isOneWord ? std::string(name) : "'" + std::string(name) + "'";
+}
+
+std::optional<int> ReadInteger(std::string_view text) {
+  const std::size_t point = text.find('.');
+  const bool hasOnlyZeros = text.find_first_not_of('0', point + 1) == std::string_view::npos;
+  if (point != std::string_view::npos && hasOnlyZeros) text = text.substr(0, point);
+  return common::ParseNumber<int>(text);
 }
 
 std::string Lowered(std::string text) {

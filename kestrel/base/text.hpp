@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,10 @@ bool IsConsistentWith(std::string_view text, std::string_view word);
 // A taxon name for a translate command: in apostrophes when other programs would take it for
 // several words.
 std::string NexusName(std::string_view name);
+
+// A whole number, also one with a decimal point and zeros, as in "1000.0". Nothing for any other
+// text, an exponent included, or when it doesn't fit.
+std::optional<int> ReadInteger(std::string_view text);
 
 std::string Lowered(std::string text);  // in small letters
 

@@ -14,6 +14,14 @@ TEST(Text, ComparesWithoutCase) {
   EXPECT_FALSE(IsConsistentWith("yess", "Yes"));
 }
 
+TEST(Text, TakesWholeNumbersWithADecimalPoint) {
+  EXPECT_EQ(ReadInteger("1000"), 1000);
+  EXPECT_EQ(ReadInteger("-1000.00"), -1000);
+  for (const char* text : {"1000.5", "1000.0x", "1e6", "99999999999.0", ".0", "."}) {
+    EXPECT_EQ(ReadInteger(text), std::nullopt) << text;
+  }
+}
+
 TEST(Text, StripsNestedAndOpenComments) {
   std::string text = "a[b[c]d]e]f[g";
   StripComments(text);

@@ -5,6 +5,7 @@
 
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/analysis_setup.hpp"

@@ -1,8 +1,11 @@
 #include "kestrel/data/dimensions_command.hpp"
 
+#include <algorithm>
+#include <cstdint>
 #include <optional>
 
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
@@ -29,6 +32,15 @@ Status ExpectCount(std::string_view parmName) {
   }
   parser.expecting = Expecting(TOKEN_NUMBER);
   return NO_ERROR;
+}
+
+// Every entry takes a character of the text.
+Status CheckCounts() {
+  const int ntax = dimensions.ntax.value_or(taxa.numTaxa);
+  const int nchar = dimensions.nchar.value_or(1);
+  if (std::int64_t{ntax} * std::max(nchar, 1) <= execution.mostEntries) return NO_ERROR;
+  return Refuse("There is no room for so many taxa or characters %s\n",
+                execution.numOpenExeFiles > 0 ? "in the file" : "at the prompt");
 }
 
 Status MakeTaxa() {
@@ -72,6 +84,7 @@ Status DoDimensions() {
   if (!execution.inDataBlock && !execution.inCharactersBlock && !execution.inTaxaBlock) {
     return Refuse("Dimensions can only be defined in a data, characters or taxa block\n");
   }
+  if (CheckCounts() != NO_ERROR) return ERROR;
   FreeModel();  // a second command releases the data that it was made from
   if (execution.inTaxaBlock) {
     if (MakeTaxa() != NO_ERROR) return ERROR;

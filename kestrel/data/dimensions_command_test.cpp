@@ -66,6 +66,8 @@ INSTANTIATE_TEST_SUITE_P(
                           "Number of characters is 0"},
         RefusedDimensions{"BeyondInt", "begin data; dimensions ntax=2 nchar=4294967297;",
                           "Invalid argument for Nchar"},
+        RefusedDimensions{"BeyondTheText", "begin taxa; dimensions ntax=100000000;",
+                          "There is no room for so many taxa or characters at the prompt"},
         RefusedDimensions{"SecondOfData",
                           "begin data; dimensions ntax=2 nchar=2; dimensions ntax=900 nchar=900;",
                           "Problem allocating matrix"},

@@ -1,6 +1,7 @@
 #include "kestrel/data/outgroup_command.hpp"
 
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/model_info.hpp"

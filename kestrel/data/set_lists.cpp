@@ -1,25 +1,12 @@
 #include "kestrel/data/set_lists.hpp"
 
-#include <charconv>
-
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
-
-std::optional<int> ReadInteger(std::string_view text) {
-  int value = 0;
-  const char* const end = text.data() + text.size();
-  const auto [rest, error] = std::from_chars(text.data(), end, value);
-  if (error != std::errc()) return std::nullopt;
-  const std::string_view decimals(rest, end - rest);
-  const bool isNumber =
-      decimals.empty() ||
-      (decimals[0] == '.' && decimals.find_first_not_of("0123456789", 1) == std::string_view::npos);
-  return isNumber ? std::optional(value) : std::nullopt;
-}
 
 Status AddToGivenSet(int i, int j, int k, int id, std::span<int> set) {
   if (id <= 0) return Refuse("The id for a temporary set should be greater than 0\n");

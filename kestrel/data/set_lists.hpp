@@ -14,10 +14,6 @@ namespace kestrel {
 
 inline constexpr std::size_t kLongestName = 99;  // of taxa, sets and partitions
 
-// The whole part of a number that may have decimals. Nothing when it doesn't fit or has an
-// exponent.
-std::optional<int> ReadInteger(std::string_view text);
-
 // Gives the elements i to j the id, or every k-th of them when k is not negative; a negative j
 // stands for element i alone. ERROR at an element that has an id already.
 Status AddToGivenSet(int i, int j, int k, int id, std::span<int> set);

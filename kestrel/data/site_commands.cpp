@@ -5,6 +5,7 @@
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/characters.hpp"

@@ -11,6 +11,7 @@
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/chain_counts.hpp"
 #include "kestrel/model_commands/option_walk.hpp"
@@ -30,7 +31,7 @@ constexpr int kNumber = Expecting(TOKEN_NUMBER);
 constexpr int kWholeWord = 0;  // up to the next blank, with signs and dots
 
 std::optional<int> WholeNumber(const std::string& text) {
-  const std::optional<int> number = common::ParseNumber<int>(text);
+  const std::optional<int> number = ReadInteger(text);
   if (!number) {
     PrintMessage("%s is not a whole number up to %d\n", text.c_str(),
                  std::numeric_limits<int>::max());

@@ -5,6 +5,7 @@
 
 #include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/run_settings.hpp"
 
@@ -32,7 +33,7 @@ Status ChainSelection::TakeToken(const std::string& tkn) {
 
 Status ChainSelection::TakeNumber(const std::string& tkn) {
   const int most = foundComma_ ? chainParams.numChains : chainParams.numRuns;
-  const int number = common::ParseNumber<int>(tkn).value_or(0);
+  const int number = ReadInteger(tkn).value_or(0);
   if (number < 1 || number > most) {
     return Refuse("%s index is out of range (min=1; max=%d)\n", foundComma_ ? "Chain" : "Run",
                   most);

@@ -4,8 +4,8 @@
 #include <numeric>
 #include <optional>
 
-#include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/characters.hpp"
 
@@ -53,7 +53,7 @@ Status DivisionList::TakeToken(const std::string& tkn) {
 }
 
 Status DivisionList::TakeNumber(const std::string& tkn) {
-  const std::optional<int> number = common::ParseNumber<int>(tkn);
+  const std::optional<int> number = ReadInteger(tkn);
   if (!number || *number < 1 || *number > static_cast<int>(flags_.size())) {
     return Refuse("Partition delimiter is too large\n");
   }

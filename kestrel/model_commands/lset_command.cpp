@@ -4,9 +4,9 @@
 #include <array>
 #include <optional>
 
-#include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/model/division_models.hpp"
@@ -143,7 +143,7 @@ Status TakeWord(const ModelOption& option, const std::string& tkn) {
 }
 
 Status TakeCount(const CountOption& row, const std::string& tkn) {
-  const std::optional<int> count = common::ParseNumber<int>(tkn);
+  const std::optional<int> count = ReadInteger(tkn);
   if (!count || *count < row.least || *count > row.most) return RefuseValue(row.option);
   std::vector<int> divisions;
   if (FindTargets(row.option, row.option.scope, divisions) != NO_ERROR) return ERROR;

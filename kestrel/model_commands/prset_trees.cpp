@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/user_tree_values.hpp"
 #include "kestrel/model_commands/prset_lists.hpp"
@@ -63,7 +63,7 @@ Status TakeConstraint(const std::string& name) {
 Status TakeConstraintNumber(const std::string& tkn) {
   const int count = constraints.numDefinedConstraints();
   if (count == 0) return Refuse("No constraints have been defined\n");
-  const std::optional<int> number = common::ParseNumber<int>(tkn);
+  const std::optional<int> number = ReadInteger(tkn);
   if (!number || *number > count) return Refuse("Constraint number is too large\n");
   if (*number < 1) return Refuse("Constraint number is too small\n");
   if (topology.foundDash && topology.fromI < 0) return Refuse("Unexpected dash\n");
@@ -83,7 +83,7 @@ Status TakeTopologyTree(const std::string& name) {
 
 Status TakeTopologyTreeNumber(const std::string& tkn) {
   if (numUserTrees() == 0) return Refuse("No user trees have been defined\n");
-  const std::optional<int> number = common::ParseNumber<int>(tkn);
+  const std::optional<int> number = ReadInteger(tkn);
   if (!number || *number > numUserTrees()) return Refuse("Tree number is too large\n");
   if (*number < 1) return Refuse("Tree number is too small\n");
   topology.tree = *number - 1;
@@ -154,7 +154,7 @@ Status TakeBranchLengthWord(const std::string& tkn) {
 }
 
 Status TakeBranchLengthTreeNumber(const std::string& tkn) {
-  const std::optional<int> number = common::ParseNumber<int>(tkn);
+  const std::optional<int> number = ReadInteger(tkn);
   if (!number || *number < 1 || *number > numUserTrees()) {
     return Refuse("Tree needs to be in the range %d to %d\n", 1, numUserTrees());
   }

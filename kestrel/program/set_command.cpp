@@ -5,10 +5,10 @@
 #include <optional>
 #include <span>
 
-#include "common/parse_number.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/data/character_partitions.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/likelihood/beagle_resources.hpp"
@@ -49,7 +49,7 @@ Status SetUserLevel(const std::string& text) {
 }
 
 Status SetNumberOfThreads(const std::string& text) {
-  const std::optional<int> value = common::ParseNumber<int>(text);
+  const std::optional<int> value = ReadInteger(text);
   if (!value) return Refuse("Invalid argument for Npthreads\n");
   settings.nPThreads = *value;
   PrintMessage("Setting Npthreads to %d\n", *value);
@@ -57,7 +57,7 @@ Status SetNumberOfThreads(const std::string& text) {
 }
 
 Status SetPrecision(const std::string& text) {
-  const std::optional<int> value = common::ParseNumber<int>(text);
+  const std::optional<int> value = ReadInteger(text);
   if (!value || *value < 3 || *value > 15) {
     return Refuse("Precision must be in the range 3 to 15\n");
   }
@@ -68,7 +68,7 @@ Status SetPrecision(const std::string& text) {
 
 Status SetSeed(std::int32_t& seed, const char* option, const std::string& text) {
   constexpr std::int32_t kModulus = 2147483647;  // of the random numbers: it would never change
-  const std::optional<std::int32_t> value = common::ParseNumber<std::int32_t>(text);
+  const std::optional<std::int32_t> value = ReadInteger(text);
   if (!value || *value == 0 || *value == kModulus || *value <= -kModulus) {
     return Refuse("Error: %c%s can be any natural number except 0 and %d\n", option[0] - 'a' + 'A',
                   option + 1, kModulus);
@@ -140,7 +140,7 @@ Status SetBeagleScaling(const std::string& text) {
 }
 
 Status SetBeagleFrequency(const std::string& text) {
-  const std::optional<int> value = common::ParseNumber<int>(text);
+  const std::optional<int> value = ReadInteger(text);
   if (!value || *value < 1) return Refuse("Beaglefreq must be greater than 0\n");
   beagleSettings.beagleScalingFrequency = *value;
   PrintMessage("Setting Beaglefreq to %d\n", *value);
@@ -159,7 +159,7 @@ constexpr Wording kSpeciespartitions = {"speciespartition", "Speciespartition", 
 // Finds the entry with this name, or number from 1, for which its name is put in.
 Status FindEntry(std::span<const std::string> names, std::string& text, const Wording& wording,
                  int& index) {
-  const std::optional<int> number = common::ParseNumber<int>(text);
+  const std::optional<int> number = ReadInteger(text);
   if (!number) {
     if (CheckString(names, text, index) == NO_ERROR) return NO_ERROR;
     return Refuse("Could not find \"%s\" as a defined %s\n", text.c_str(), wording.name);

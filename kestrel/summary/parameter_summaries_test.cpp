@@ -65,6 +65,9 @@ TEST_F(ParameterSummariesTest, HintsAtAMissingRun) {
   WriteRun("x.run1.p", 0);
   EXPECT_EQ(Execute("sump nruns=2;"), ERROR);
   EXPECT_THAT(printed, HasSubstr("Make sure that 'Nruns' is set correctly\n"));
+  // So many names alone would fill the memory.
+  EXPECT_EQ(Execute("sump nruns=2000000000;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("Could not open file"));
 }
 
 TEST_F(ParameterSummariesTest, PlotsTheColumnsThatMatch) {

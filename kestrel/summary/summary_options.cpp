@@ -6,6 +6,7 @@
 #include "common/parse_number.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/output_files.hpp"
@@ -74,7 +75,7 @@ Status TakeSummaryOption(std::span<const SummaryOption> options, std::string_vie
 }
 
 std::optional<int> WholeNumber(const std::string& text) {
-  const std::optional<int> number = common::ParseNumber<int>(text);
+  const std::optional<int> number = ReadInteger(text);
   if (!number) PrintMessage("%s is not a whole number that can be used here\n", text.c_str());
   return number;
 }
@@ -121,6 +122,7 @@ std::vector<std::string> ParameterFileNames(const std::string& baseName, int num
   std::vector<std::string> names;
   for (int run = 0; run < numRuns; ++run) {
     names.push_back(ParameterFileName(baseName, run, numRuns));
+    if (TestOpenTextFileR(names.back()) == nullptr) break;
   }
   return names;
 }

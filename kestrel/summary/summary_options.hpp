@@ -46,7 +46,7 @@ Status StoreSumpFileName(const std::string& text);
 Status StoreNumRuns(int& numRuns, const std::string& text, const char* command);
 Status StoreAllRuns(bool& allRuns, const std::string& text);
 
-// Names of the .p files of all runs.
+// Names of the .p files of all runs, up to the first that isn't there.
 std::vector<std::string> ParameterFileNames(const std::string& baseName, int numRuns);
 
 }  // namespace kestrel
