@@ -125,7 +125,7 @@ char StateCode_AA(int state) { return LabelOf(kAminoAcids, state); }
 char StateCode_Std(int state) { return LabelOf(kDigits, state); }
 
 std::string State_DOUBLET(int state) {
-  return {static_cast<char>('A' + state / 4), static_cast<char>('A' + state % 4)};
+  return {StateCode_NUC4(state / 4), StateCode_NUC4(state % 4)};
 }
 
 std::string State_CODON(int state, int division) {

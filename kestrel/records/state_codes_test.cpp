@@ -64,7 +64,7 @@ TEST_F(StateCodes, EachStateHasItsSymbolAndLabel) {
   EXPECT_EQ(Code('1', RESTRICTION), Code('B', RESTRICTION));
   EXPECT_EQ(StateCode_Std(10), '?');
   EXPECT_EQ(StateCode_AA(-1), '?');
-  EXPECT_EQ(State_DOUBLET(6), "BC");
+  EXPECT_EQ(State_DOUBLET(6), "CG");
 
   modelParams.resize(1);
   modelParams[0].codonNucs[7] = {0, 3, 2};
