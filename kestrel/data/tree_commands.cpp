@@ -96,6 +96,7 @@ Status DoTranslate() {
 Status DoTreeParm(std::string_view /*parmName*/, const std::string& tkn) {
   Status status = NO_ERROR;
   if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
+    if (tkn == "*") return NO_ERROR;  // marks the default tree; the name follows
     status = StartTree(tkn);
   } else {
     const int tokenType = std::countr_zero(static_cast<unsigned>(parser.expecting));

@@ -42,12 +42,12 @@ TEST_F(TreeCommandsTest, KeepUserTreesByName) {
 }
 
 TEST_F(TreeCommandsTest, ReadSummariesOfTrees) {
-  ASSERT_EQ(
-      ExecuteTrees("translate 1 ape, 2 bat, 3 cat, 4 dog;\n"
-                   "tree tree_1 [p = 0.7, P = 0.7] = [&W 0.7] ((1,2),(3,4));\n"
-                   "tree con = [&U] ((1[&p=1]:1[&l=1],2[&p=1]:2[&l=2])[&p=\"1\",q={0,1}]:3[&l=3],\n"
-                   "3[&p=1]:4,4:5)[&p=1][&l=0];"),
-      NO_ERROR)
+  ASSERT_EQ(ExecuteTrees(
+                "translate 1 ape, 2 bat, 3 cat, 4 dog;\n"
+                "tree tree_1 [p = 0.7, P = 0.7] = [&W 0.7] ((1,2),(3,4));\n"
+                "tree * con = [&U] ((1[&p=1]:1[&l=1],2[&p=1]:2[&l=2])[&p=\"1\",q={0,1}]:3[&l=3],\n"
+                "3[&p=1]:4,4:5)[&p=1][&l=0];"),
+            NO_ERROR)
       << printed;
   ASSERT_EQ(numUserTrees(), 2);
   EXPECT_EQ(TextOf(*userTree[0]), "((ape,bat),(cat,dog))");

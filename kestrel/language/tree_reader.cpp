@@ -37,6 +37,8 @@ Status TreeReader::Read(const std::string& text, PolyTree& tree) {
   std::string token;
   int tokenType = 0;
   if (GetToken(token, tokenType, cursor) != NO_ERROR) return ERROR;
+  const bool isDefaultTree = tokenType == TOKEN_ASTERISK;
+  if (isDefaultTree && GetToken(token, tokenType, cursor) != NO_ERROR) return ERROR;
   Start(token, tree);
   isSample_ = YES;
   while (true) {

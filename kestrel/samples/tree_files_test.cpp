@@ -36,7 +36,7 @@ TEST_F(TreeFileTest, ReadsTheLastTreesBlock) {
         "#NEXUS\n[ID: 1]\n[Param: tree{1,3}]\nbegin taxa; dimensions ntax=4; end;\n"
         "begin trees; tree old = (ape,cat,dog); end;\n"
         "begin trees;\n translate 1 cat,\n 2 'bat-2', 3 dog, 4 ape;\n"
-        " tree a [it; goes on] = [&U] ((1:1,2:1):1,\n 3:1,4:1);\n"
+        " tree * a [it; goes on] = [&U] ((1:1,2:1):1,\n 3:1,4:1);\n"
         " tree b = [&U] ((1:1,3:1):2,2:1,4:1);\n tree c = [&U] ((1:1,4:1):3,2:1,3:1);\nEnd;\n");
   ASSERT_EQ(file.Open("a.t"), NO_ERROR) << Printed();
   EXPECT_EQ(file.NumTreeBlocks(), 2);
