@@ -27,25 +27,44 @@ namespace {
 struct MatrixReader {
   int taxonCount = 0;  // rows that have begun in the current block
   bool isFirstInterleavedBlock = YES;
-  bool isNegative = NO;  // a '-' came before the next continuous value
-  char bracket = 0;      // that closes the set of states being read, 0 outside sets
-  int theAmbigChar = 0;  // the states of that set
+  std::vector<std::string> rowNames;  // of the first block
+  bool isNegative = NO;               // a '-' came before the next continuous value
+  char bracket = 0;                   // that closes the set of states being read, 0 outside sets
+  int theAmbigChar = 0;               // the states of that set
 };
 MatrixReader reader;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
 int& Position() { return taxa.taxaInfo[reader.taxonCount - 1].charCount; }
 bool IsRowFull() { return Position() == characters.numChar; }
 
-Status CheckName(const std::string& name) {
-  const int row = reader.taxonCount - 1;
-  if (StrCmpCaseInsensitive(name, taxa.taxaNames[row]) == 0) return NO_ERROR;
+bool IsSameName(const std::string& a, const std::string& b) {
+  return StrCmpCaseInsensitive(a, b) == 0;
+}
+
+// The labels of a taxa block may be spelled differently in the matrix, whose rows have the order of
+// the taxa.
+Status CheckLabel(const std::string& name) {
+  const std::string& label = taxa.taxaNames[reader.taxonCount - 1];
+  if (IsSameName(name, label)) return NO_ERROR;
   int taxon = 0;
   if (CheckString(taxa.taxaNames, name, taxon) == NO_ERROR) {
     return Refuse("Could not find taxon %s in correct position in list of taxa\n", name.c_str());
   }
-  // The labels of a taxa block may be spelled differently in the matrix.
-  if (reader.isFirstInterleavedBlock) return NO_ERROR;
-  return Refuse("Could not find taxon %s in list of taxa\n", name.c_str());
+  PrintMessage("WARNING: Row '%s' of the matrix is taken for taxon '%s'\n", name.c_str(),
+               label.c_str());
+  return NO_ERROR;
+}
+
+// Later blocks of an interleaved matrix have the names of the first one, or the labels.
+Status CheckLaterName(const std::string& name) {
+  const int row = reader.taxonCount - 1;
+  if (IsSameName(name, reader.rowNames[row]) || IsSameName(name, taxa.taxaNames[row])) {
+    return NO_ERROR;
+  }
+  int taxon = 0;
+  const bool isKnown = CheckString(taxa.taxaNames, name, taxon) == NO_ERROR;
+  return Refuse("Could not find taxon %s in %slist of taxa\n", name.c_str(),
+                isKnown ? "correct position in " : "");
 }
 
 void ShowTaxon(const std::string& name) {
@@ -59,8 +78,9 @@ Status StartRow(const std::string& name) {
   }
   ++reader.taxonCount;
   reader.isNegative = NO;
-  if (!reader.isFirstInterleavedBlock) return CheckName(name);
-  if ((taxa.isTaxsetDef ? CheckName(name) : AddTaxonName(name)) != NO_ERROR) return ERROR;
+  if (!reader.isFirstInterleavedBlock) return CheckLaterName(name);
+  reader.rowNames.push_back(name);
+  if ((taxa.isTaxsetDef ? CheckLabel(name) : AddTaxonName(name)) != NO_ERROR) return ERROR;
   ShowTaxon(name);
   characters.matrix.resize(characters.matrix.size() + characters.numChar);
   return NO_ERROR;

@@ -173,6 +173,7 @@ TEST_F(MatrixTest, RefusesLabelsOfATaxaBlockInAnotherOrder) {
 TEST_F(MatrixTest, GivesTheTaxaOfATaxaBlockTheirCharacters) {
   ASSERT_EQ(Execute(TaxaAndCharacters("A AC\nb_2 AG\nc AT")), NO_ERROR) << printed;
   EXPECT_EQ(taxa.taxaNames, (std::vector<std::string>{"a", "b", "c"}));
+  EXPECT_THAT(printed, HasSubstr("WARNING: Row 'b_2' of the matrix is taken for taxon 'b'\n"));
 
   // Other characters of the same taxa.
   ASSERT_EQ(Execute("begin characters;\ndimensions nchar=1;\nformat datatype=protein;\nmatrix\n"
@@ -180,6 +181,14 @@ TEST_F(MatrixTest, GivesTheTaxaOfATaxaBlockTheirCharacters) {
             NO_ERROR)
       << printed;
   EXPECT_EQ(characters.matrix, (std::vector<int>{1, 2, 4}));
+}
+
+TEST_F(MatrixTest, TakesTheSameNamesInLaterBlocks) {
+  EXPECT_EQ(Execute("begin taxa;\ndimensions ntax=3;\ntaxlabels a b c;\nend;\n"
+                    "begin characters;\ndimensions nchar=2;\nformat datatype=dna interleave;\n"
+                    "matrix\na A\nb_2 C\nc C\na G\nb_2 T\nc T\n;"),
+            NO_ERROR)
+      << printed;
 }
 
 TEST_F(MatrixTest, OutsideItsBlockItSparesTheData) {
