@@ -94,9 +94,34 @@ Status CheckCalibrations() {
   return NO_ERROR;
 }
 
+bool IsUsed(const Calibration& calibration) {
+  for (int i = 0; i < numTrees(); ++i) {
+    const bool isFound = std::ranges::any_of(
+        TreeOfFirstChain(i).allDownPass,
+        [&calibration](const TreeNode* node) { return node->calib == &calibration; });
+    if (isFound) return YES;
+  }
+  return NO;
+}
+
+// A calibrated constraint dates a node only when the topology has to satisfy it.
+void TellUnusedCalibrations() {
+  if (std::ranges::find(modelParams, "Calibrated", &ModelParams::nodeAgePr) == modelParams.end()) {
+    return;
+  }
+  for (int i = 0; i < constraints.numDefinedConstraints(); ++i) {
+    const Calibration& calibration = constraints.nodeCalibration[i];
+    if (calibration.prior == CALIB_UNCONSTRAINED || IsUsed(calibration)) continue;
+    PrintMessage("WARNING: The calibration of '%s' has no effect, since no topology prior\n",
+                 constraints.constraintNames[i].c_str());
+    PrintMessage("   has this constraint ('prset topologypr=constraints(...)').\n");
+  }
+}
+
 }  // namespace
 
 Status CheckModel() {
+  TellUnusedCalibrations();
   if (CheckCalibratedClockRate() != NO_ERROR) return ERROR;
   if (CheckCoalescentClockRate() != NO_ERROR) return ERROR;
   const auto numGeneTrees =

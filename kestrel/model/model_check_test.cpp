@@ -8,6 +8,7 @@
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
+#include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
 namespace {
@@ -44,6 +45,7 @@ class CheckModelTest : public testing::TestWithParam<CheckCase> {
     characters = {};
     modelParams.clear();
     chainStates = {};
+    constraints = {};
   }
 };
 
@@ -76,6 +78,21 @@ INSTANTIATE_TEST_SUITE_P(
                   [](auto& model, auto& tree) {
                     tree.isCalibrated = tree.nodes[0].isDated = YES;
                     model.clockRateFix = 2.0;
+                  },
+                  "", NO_ERROR},
+        CheckCase{"CalibrationOutsideTheTopologyPrior",
+                  [](auto& model, auto& /*tree*/) {
+                    model.nodeAgePr = "Calibrated";
+                    constraints.constraintNames = {"apes"};
+                    constraints.nodeCalibration = {{.prior = CALIB_FIXED}};
+                  },
+                  "   WARNING: The calibration of 'apes' has no effect", NO_ERROR},
+        CheckCase{"CalibrationInTheTree",
+                  [](auto& model, auto& tree) {
+                    model.nodeAgePr = "Calibrated";
+                    constraints.constraintNames = {"apes"};
+                    constraints.nodeCalibration = {{.prior = CALIB_FIXED}};
+                    tree.nodes[0].calib = &constraints.nodeCalibration[0];
                   },
                   "", NO_ERROR},
         CheckCase{"Coalescence",
