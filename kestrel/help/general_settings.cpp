@@ -19,6 +19,9 @@ constexpr int kListRule = 74;
 
 void PrintListRule(int width) { KestrelPrint("   %s\n", std::string(width, '-').c_str()); }
 
+// Ends a page with a list.
+void PrintListEnd() { KestrelPrint("%80s\n   %s   \n", "", std::string(kListRule, '-').c_str()); }
+
 bool HasFlag(BeagleFlag flag) { return (beagleSettings.beagleFlags & flag) != 0; }
 
 void BeagleRows(const SettingsTable& table) {
@@ -86,10 +89,15 @@ void PrintSpeciespartitionTable() {
     KestrelPrint("   %4d    %-24.24s   %4d\n", i + 1, taxa.speciespartitionNames[i].c_str(),
                  numSpecies);
   }
+  PrintListEnd();
 }
 
 void PrintConstraintTable() {
-  if (constraints.numDefinedConstraints() == 0) return;
+  if (constraints.numDefinedConstraints() == 0) {
+    PrintBlankLine();
+    PrintRule();
+    return;
+  }
   PrintTextLine("Currently defined constraints:");
   PrintBlankLine();
   PrintTextLine("Number  Constraint name          type      Number of taxa in[:out]");
@@ -105,6 +113,7 @@ void PrintConstraintTable() {
     KestrelPrint("   %4d    %-22.22s   %s%d%s\n", i + 1, constraints.constraintNames[i].c_str(),
                  typeName, NumBits(constraints.definedConstraint[i]), outside.c_str());
   }
+  PrintListEnd();
 }
 
 void PrintCalibrationTable() {

@@ -27,7 +27,7 @@ struct PageEnd {
 constexpr auto kEnds = std::to_array<PageEnd>({
     {"Calibrate", PrintCalibrationTable},
     {"Comparetree", PrintComparetreeTable},
-    {"Constraint", PrintConstraintTable},
+    {"Constraint", PrintConstraintTable, false, false},
     {"Lset", PrintLsetTables, false, false},
     {"Manual", PrintManualTable},
     {"Mcmc", [] { PrintSettings("Mcmc"); }, false},
@@ -36,7 +36,7 @@ constexpr auto kEnds = std::to_array<PageEnd>({
     {"Prset", PrintPrsetTables, false, false},
     {"Report", PrintReportTables, false, false},
     {"Set", PrintSetTable},
-    {"Speciespartition", PrintSpeciespartitionTable},
+    {"Speciespartition", PrintSpeciespartitionTable, false, false},
     {"Ss", PrintSsTable},
     {"Ssp", PrintSsTable},
     {"Sump", PrintSumpTable},

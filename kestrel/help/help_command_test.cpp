@@ -14,6 +14,7 @@ namespace kestrel {
 namespace {
 
 using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -101,9 +102,11 @@ TEST_F(HelpCommandTest, ShowsWhatIsDefined) {
                     "calibrate ape = fixed(3) c = uniform(4,5);"),
             NO_ERROR)
       << printed;
+  const std::string listEnd = std::string(80, ' ') + "\n   " + std::string(74, '-') + "   \n";
   EXPECT_THAT(Page("constraint"),
               AllOf(HasSubstr("      1    c                        hard      2\n"),
-                    HasSubstr("      2    d                        partial   2:1\n")));
+                    EndsWith("      2    d                        partial   2:1\n" + listEnd)));
+  EXPECT_THAT(Page("speciespartition"), EndsWith("Default                       4\n" + listEnd));
   EXPECT_THAT(Page("calibrate"), AllOf(testing::ContainsRegex("   ape +Terminal   Fixed"),
                                        testing::ContainsRegex("   c +Interior   Uniform")));
 }

@@ -12,7 +12,7 @@ constexpr std::string_view kAbout = R"(
 Kestrel infers phylogenies by Bayes's formula. The posterior probability of a tree is the
 probability that it is true, given the data X:
 
->  Pr[Ti | X] = Pr[X | Ti] X Pr[Ti] / Pr[X]
+> Pr[Ti | X] = Pr[X | Ti] X Pr[Ti] / Pr[X]
 
 Here Pr[Ti] is the prior probability of the i-th tree: often all trees are taken to be equally
 probable before anything is known. Pr[X | Ti] is the likelihood of the tree: how probable the data

@@ -19,7 +19,7 @@ struct LogRequest {
 LogRequest request;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
 void SwitchLog(bool on) {
-  if (settings.logToFile == on) {
+  if (request.toFile == on) {
     PrintMessage("Logging to file is already %s\n", on ? "on" : "off");
   }
   request.toFile = on;

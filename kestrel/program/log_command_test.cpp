@@ -27,6 +27,8 @@ TEST_F(LogTest, CopiesTheScreen) {
 
   ASSERT_EQ(Execute("log stop;"), NO_ERROR);
   EXPECT_EQ(printed, "   Logging to file is already off\n   Terminating log output\n");
+  ASSERT_EQ(Execute("log start stop;"), NO_ERROR);
+  EXPECT_EQ(printed, "   Terminating log output\n");
 }
 
 TEST_F(LogTest, StaysOffWhenItCannotStart) {

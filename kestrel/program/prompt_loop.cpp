@@ -56,6 +56,7 @@ Status RunLine(const std::string& line) {
     return ERROR;
   }
   const Status status = ParseCommand(line);
+  if (parser.inComment) PrintMessage("The comment goes on until a \"]\" ends it\n");
   return status == NO_ERROR ? ParseCommand(";") : status;
 }
 

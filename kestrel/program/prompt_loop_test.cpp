@@ -55,7 +55,7 @@ INSTANTIATE_TEST_SUITE_P(
                              0,
                              "Kestrel > \n"
                              "Kestrel > \n   Setting Precision to 5\n\n"
-                             "Kestrel > \n\n"
+                             "Kestrel > \n   The comment goes on until a \"]\" ends it\n\n"
                              "Kestrel > \n   Setting Precision to 6\n\n"
                              "Kestrel > \n" +
                                  kQuitting},
