@@ -37,6 +37,12 @@ class DrawingTest : public testing::Test {
   std::unique_ptr<TraceWindow> window_;
 };
 
+// Any program may look for a display in between: the server must not start afresh when it leaves.
+TEST(XServerTest, KeepsServingWhenItsLastClientLeaves) {
+  const XServer server;
+  for (int i = 0; i < 20; ++i) EXPECT_NO_THROW(const XUser visitor(server.Name())) << i;
+}
+
 TEST_F(DrawingTest, DrawsShapesAtWorldPlaces) {
   const View& view = window_->view;
   const Window w = window_->window;

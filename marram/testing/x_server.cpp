@@ -38,7 +38,7 @@ XServer::XServer() {
     close(pipeEnds[0]);
     const std::string channel = std::to_string(pipeEnds[1]);
     execlp("Xvfb", "Xvfb", "-displayfd", channel.c_str(), "-screen", "0", "1024x768x24",
-           "-nolisten", "tcp", nullptr);
+           "-nolisten", "tcp", "-noreset", nullptr);
     _exit(127);
   }
   close(pipeEnds[1]);
