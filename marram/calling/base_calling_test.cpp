@@ -79,6 +79,15 @@ TEST(BaseCallTest, RemovesNoiseBetweenPeaks) {
   EXPECT_EQ(Sequence(baseCall(chromatogram, false)), sequence);
 }
 
+TEST(BaseCallTest, TakesNoiseInShortReadsForNoBases) {
+  Simulation simulation{12, 3.2, 12, 1000, 0.3, 0.08, 200};
+  std::size_t callCount = 0;
+  for (simulation.seed = 1; simulation.seed <= 10; ++simulation.seed) {
+    callCount += CallSequence(RandomSequence(40, simulation.seed), simulation).size();
+  }
+  EXPECT_NEAR(static_cast<double>(callCount), 400, 40);
+}
+
 // Where the signal is lost, as many unknown bases stand as have room there.
 TEST(BaseCallTest, FillsAGapWithUnknownBases) {
   const std::string sequence = RandomSequence(100, 5) + "GTCGT" + "AACC" + RandomSequence(100, 6);

@@ -93,7 +93,8 @@ void MissingCallSearch::FindSteadyCalls() {
   }
 }
 
-// The distance of peaks around a call, from the steady calls that are nearest to it.
+// The distance of peaks around a call, from the steady calls that are nearest to it. Where too few
+// are steady, the distance over the whole trace has to do: others would count the noise.
 float MissingCallSearch::MeasureSpacing(int index) const {
   constexpr std::size_t kEnough = 9;
   constexpr std::size_t kShortest = 2;  // distances that are left out
@@ -115,8 +116,7 @@ float MissingCallSearch::MeasureSpacing(int index) const {
     const auto used = std::span(distances).subspan(kShortest, distances.size() / 2);
     return std::accumulate(used.begin(), used.end(), 0.0F) / static_cast<float>(used.size());
   }
-  const float local = calls_[index].localSpacing;
-  return local > 1e-4F && local <= state_.spacing.mean / 2 ? local : state_.spacing.mean;
+  return state_.spacing.mean;
 }
 
 bool MissingCallSearch::HasRoomForOneMore(const Stretch& stretch) const {

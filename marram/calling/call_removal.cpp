@@ -141,9 +141,12 @@ float SpuriousCallSearch::ExpectSpacing(int index) const {
     }
   }
   if (count >= kEnough) return sum / static_cast<float>(count);
+  // Among few good calls, the distances around a call may be those of the noise.
+  constexpr float kLeastShare = 0.6F;
   const float local = calls_[index].localSpacing;
   const bool isKnown = calls_[FirstLeft()].localSpacing > 1e-4F;
-  return isKnown && 2 * local >= state_.spacing.mean ? local : state_.spacing.mean;
+  const bool isPlausible = local >= kLeastShare * state_.spacing.mean;
+  return isKnown && isPlausible ? local : state_.spacing.mean;
 }
 
 // Up to three peaks to the right, then up to six in all to both sides. Saturated ones don't count.
