@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 #include <utility>
 
 namespace marram {
@@ -23,19 +24,12 @@ void RoundTop(std::vector<int>& trace, int first, int last) {
   }
 }
 
+// Ambiguity codes stand for sets of bases, whose complements are sets too. S, W and N are their
+// own.
 char Complement(char base) {
-  switch (base) {
-    case 'A':
-      return 'T';
-    case 'T':
-      return 'A';
-    case 'C':
-      return 'G';
-    case 'G':
-      return 'C';
-    default:
-      return base;
-  }
+  constexpr std::string_view kCodes = "ACGTRYKMBVDH", kComplements = "TGCAYRMKVBHD";
+  const std::size_t code = kCodes.find(base);
+  return code == std::string_view::npos ? base : kComplements[code];
 }
 
 template <class Call>

@@ -38,5 +38,12 @@ TEST(ReverseAndComplementTest, TurnsTracesAndCalls) {
   EXPECT_EQ(chromatogram.PHD_CALL[0].location, 2);
 }
 
+TEST(ReverseAndComplementTest, ComplementsAmbiguityCodes) {
+  Chromatogram chromatogram;
+  for (const char base : std::string("RYKMBVDHSWN")) chromatogram.CALL.push_back({0, base});
+  reverse_and_complement(chromatogram);
+  EXPECT_EQ(calledSequence(chromatogram), "NWSDHBVKMRY");
+}
+
 }  // namespace
 }  // namespace marram
