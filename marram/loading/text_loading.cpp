@@ -65,6 +65,8 @@ void ReadLine(const std::string& line, Dump& dump) {
     while (words >> dump.wheel) {
     }
   } else if (tag == "PBAS.2") {
+    // A remark may stand in front of the tab.
+    if (line.find('\t') != std::string::npos) words.ignore(std::ssize(line), '\t');
     dump.bases = ReadCapitals(words);
   } else if (tag == "PLOC.2" || std::ranges::count(kTraceTags, tag) > 0) {
     auto numbers = ReadNumbers(words);

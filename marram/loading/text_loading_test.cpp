@@ -15,12 +15,14 @@ const std::string kDump =
     "RUND.1\t2026\nFWO_.1 (char) GATC\nDATA.9\t1 010 0x10\nDATA.10\t2 2 2\nDATA.11\t3 3 3\n"
     "DATA.12\t4 4\nDATA.105\t9 9 9\nPBAS.2\tGAnn\nPLOC.2\t10\t20\t30";
 
-TEST(ReadTraceTest, ReadsADumpWithAnyLineEnds) {
+TEST(ReadTraceTest, ReadsADumpWithAnyLineEndsAndRemarks) {
   std::string dos = kDump;
   for (std::size_t i = 0; (i = dos.find('\n', i)) != std::string::npos; i += 2) {
     dos.replace(i, 1, "\r\n");
   }
-  for (const std::string& text : {kDump, kDump + '\n', dos}) {
+  std::string remark = kDump;
+  remark.replace(remark.find("PBAS.2"), 6, "PBAS.2 (char)");
+  for (const std::string& text : {kDump, kDump + '\n', dos, remark}) {
     std::istringstream dump(text);
     Chromatogram chromatogram;
     ASSERT_TRUE(read_trace(dump, chromatogram));
