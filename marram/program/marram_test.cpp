@@ -90,11 +90,13 @@ TEST_F(MarramTest, HelpsAndExplainsMissingInput) {
     std::string output;
   };
   Write("text.ab1", "no chromatogram");
+  Write("text.scf", "xscf");
   for (const auto& [arguments, status, output] :
        {Case{{}, 0, "\nusage: marram -g -c <chromatogram file>"},
         Case{{"-h"}, 0, "\nusage: marram"}, Case{{"-v"}, 1, "no chromatogram found\n"},
         Case{{"-c", "none"}, 1, "\nchromatogram none not found...exiting Marram\n"},
         Case{{"-c", "text.ab1"}, 1, "Can't open text.ab1 as ABI trace file\n"},
+        Case{{"-c", "text.scf"}, 1, "Can't open text.scf as SCF trace file\n"},
         Case{{"-d", "none"}, 1, "Error in opening none\n"},
         Case{{"-if", "none"}, 1, "cannot open none\n"}}) {
     const Outcome run = RunMarram(arguments);

@@ -82,7 +82,9 @@ void SumTwice(std::vector<std::uint16_t>& samples, std::uint32_t sampleSize) {
 
 bool IsScfFile(const std::string& path) {
   std::vector<std::uint8_t> bytes;
-  return ReadPrefixedFile(path, kMagic, bytes) == FileStart::kMagic;
+  if (ReadPrefixedFile(path, kMagic, bytes) == FileStart::kMagic) return true;
+  const std::string start(bytes.begin(), bytes.begin() + std::min(bytes.size(), kMagic.size()));
+  return start.find("scf") != std::string::npos;
 }
 
 std::unique_ptr<ScfHandle> open_scf_file(const std::string& path, std::string_view mode) {

@@ -34,7 +34,8 @@ struct ScfComment {
   std::string value;
 };
 
-// True when the file begins with SCF's mark, behind a MacBinary header or not.
+// True when "scf" is in the file's first four bytes, behind a MacBinary header or not: then it was
+// meant as one, whole or not.
 bool IsScfFile(const std::string& path);
 
 // Mode "r" is the only one.
