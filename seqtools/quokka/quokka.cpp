@@ -1,11 +1,12 @@
 // Counts the IUPAC nucleotide letters of the sequences on standard input.
 
+#include <algorithm>
 #include <array>
 #include <cctype>
 #include <cstdio>
+#include <numeric>
 #include <string_view>
-
-#include "seqtools/quokka/p2c_runtime.hpp"
+#include <vector>
 
 namespace quokka {
 namespace {
@@ -13,25 +14,38 @@ namespace {
 constexpr std::string_view kCodes = "GAVMSTUCNYWDHKRB";
 using Composition = std::array<long, kCodes.size()>;
 
-void SkipLine(std::FILE* file) {
-  while (!P_eoln(file)) std::getc(file);
-  std::getc(file);
+// For each character the place of its code in kCodes, or the one behind them when it has none.
+constexpr std::array<unsigned char, 256> PlaceCodes() {
+  std::array<unsigned char, 256> places{};
+  places.fill(kCodes.size());
+  for (std::size_t i = 0; i < kCodes.size(); ++i) {
+    const char code = kCodes[i];
+    places[code] = places[code - 'A' + 'a'] = static_cast<unsigned char>(i);
+  }
+  return places;
 }
 
 long READLIB(std::FILE* file, Composition& AACOMP) {
-  long DBSIZE = 0;
-  while (!P_eof(file)) {
-    const int character = std::getc(file);
-    if (character == ';' || character == '>') {
-      SkipLine(file);
-      continue;
+  constexpr std::array<unsigned char, 256> kPlaces = PlaceCodes();
+  std::array<long, kCodes.size() + 1> counts{};
+  std::vector<char> block(std::size_t{1} << 16);
+  bool isRemark = false;  // up to the end of the line
+  while (const std::size_t size = std::fread(block.data(), 1, block.size(), file)) {
+    const char* next = block.data();
+    const char* const end = next + size;
+    while (next != end) {
+      if (isRemark) {
+        next = std::find(next, end, '\n');
+        isRemark = next == end;
+      }
+      for (; next != end && !isRemark; ++next) {
+        ++counts[kPlaces[static_cast<unsigned char>(*next)]];
+        isRemark = *next == ';' || *next == '>';
+      }
     }
-    const std::size_t code = kCodes.find(static_cast<char>(std::toupper(character)));
-    if (code == std::string_view::npos) continue;
-    ++AACOMP[code];
-    ++DBSIZE;
   }
-  return DBSIZE;
+  std::copy_n(counts.begin(), AACOMP.size(), AACOMP.begin());
+  return std::accumulate(AACOMP.begin(), AACOMP.end(), 0L);
 }
 
 void PrintCodes(std::FILE* file, std::string_view codes, const Composition& AACOMP, long DBSIZE) {

@@ -49,6 +49,14 @@ TEST_F(QuokkaTest, CountsNothingInEmptyInput) {
   EXPECT_THAT(run.output, HasSubstr("Total =     0\n"));
 }
 
+// The input is read in blocks, which end anywhere.
+TEST_F(QuokkaTest, CountsLongLinesAndRemarksWhole) {
+  const std::string remark(100'000, 'A');
+  const common::Outcome run = Run({"QUOKKA"}, remark + ";" + remark + "\n" + remark + "C");
+  EXPECT_THAT(run.output, HasSubstr("Aa     200000 (1.000)\n"));
+  EXPECT_THAT(run.output, HasSubstr("Total = 200001\n"));
+}
+
 TEST_F(QuokkaTest, AFullDiskIsAFailure) {
   EXPECT_EQ(Run({"sh", "-c", "\"$0\" > /dev/full", PROGRAM_FOLDER "/QUOKKA"}, "ACGT").status, 1);
 }
