@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 
 #include "common/format.hpp"
@@ -23,15 +24,19 @@ constexpr std::size_t kNameStart = 4;  // behind '>', a type of two characters a
 
 void DNA::GetStrands(char mode) {
   if (!IsEmpty()) Stop("Something is wrong.");
-  const std::string name =
-      AskForWord("Please enter the name of the file containing the sequences: ");
-  std::ifstream file(name, std::ios::binary);
+  fileName_ = AskForWord("Please enter the name of the file containing the sequences: ");
+  std::ifstream file(fileName_, std::ios::binary);
   if (!file) Stop("File could not be opened.");
   errno = 0;
   const bool isRead = mode == 'a' ? GetSequenceInfo_FASTA(file) : GetSequenceInfo_PIR(file);
   if (!isRead) Stop("Error reading from file.");
   RequireAlignment();
   RemoveLeadTrail();
+}
+
+bool DNA::IsReadFrom(const std::string& fileName) const {
+  std::error_code error;
+  return std::filesystem::equivalent(fileName_, fileName, error);
 }
 
 bool DNA::GetSequenceInfo_PIR(std::istream& file) {

@@ -31,6 +31,8 @@ class DNA {
   // former (or 0) and the smallest of the latter (or GetMaxBases()).
   long CheckMIAList(long row, int column) const;
 
+  // Whether this is the file that holds the sequences, under whatever name.
+  bool IsReadFrom(const std::string& fileName) const;
   bool IsEmpty() const { return sequences_.empty(); }
   long GetNum_Strands() const { return static_cast<long>(sequences_.size()); }
   long GetMaxBases() const { return maxBases_; }
@@ -49,6 +51,7 @@ class DNA {
   void RequireAlignment() const;
   bool IsInside(long sequence, long position) const;
 
+  std::string fileName_;
   std::vector<std::string> sequences_;
   std::vector<std::string> backup_;
   std::vector<std::string> names_;

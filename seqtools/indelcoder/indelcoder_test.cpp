@@ -178,5 +178,15 @@ TEST_F(IndelcoderTest, ReportsFilesThatCannotBeOpenedOrWritten) {
   EXPECT_EQ(full.output, kInputPrompt + kOutputPrompt + "File Could Not Be Written To.");
 }
 
+TEST_F(IndelcoderTest, KeepsTheAlignmentWhenTheOutputHasItsName) {
+  for (const std::string output : {"in.pir", "./in.pir"}) {
+    const common::Outcome run = Code(kAlignment, "indelcoder", output);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_EQ(run.output,
+              kInputPrompt + kOutputPrompt + "The output would replace the sequences.\n");
+    EXPECT_EQ(Read("in.pir"), kAlignment);
+  }
+}
+
 }  // namespace
 }  // namespace indelcoder

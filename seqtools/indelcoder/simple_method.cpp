@@ -89,6 +89,7 @@ bool Simple_Method::GenerateOutFile() {
     return false;
   }
   outputName_ = AskForWord("Enter a name for the output file: ");
+  if (dna_->IsReadFrom(outputName_)) Stop("The output would replace the sequences.\n");
   if (!std::ofstream(outputName_, std::ios::app)) StopWithReason("");
   if (!WriteResultToFile()) {
     std::fputs("File Could Not Be Written To.", stdout);
