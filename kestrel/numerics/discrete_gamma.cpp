@@ -1,51 +1,12 @@
 #include "kestrel/numerics/discrete_gamma.hpp"
 
 #include <algorithm>
-#include <cstddef>
 #include <numeric>
 #include <vector>
 
 #include "kestrel/numerics/special_functions.hpp"
 
 namespace kestrel {
-namespace {
-
-void MedianRates(std::span<KesFlt> rates, KesFlt alpha, KesFlt beta) {
-  const auto K = static_cast<KesFlt>(rates.size());
-  for (std::size_t i = 0; i < rates.size(); ++i) {
-    rates[i] = QuantileGamma(0.5 / K * static_cast<KesFlt>(2 * i + 1), alpha, beta);
-  }
-  const KesFlt scale = K * alpha / beta / std::accumulate(rates.begin(), rates.end(), 0.0);
-  for (KesFlt& rate : rates) rate *= scale;
-}
-
-// A category's mean follows from the share that a gamma distribution of shape alpha + 1 has in it.
-void MeanRates(std::span<KesFlt> rates, KesFlt alpha, KesFlt beta) {
-  const auto K = static_cast<KesFlt>(rates.size());
-  const KesFlt lnGamma = LnGamma(alpha + 1.0);
-  KesFlt below = 0.0;
-  for (std::size_t i = 0; i < rates.size(); ++i) {
-    KesFlt reached = 1.0;
-    if (i + 1 < rates.size()) {
-      const KesFlt boundary = QuantileGamma(1.0 / K * static_cast<KesFlt>(i + 1), alpha, beta);
-      reached = IncompleteGamma(boundary * beta, alpha + 1.0, lnGamma);
-    }
-    rates[i] = (reached - below) * K * alpha / beta;
-    below = reached;
-  }
-}
-
-}  // namespace
-
-void DiscreteGamma(std::span<KesFlt> rates, KesFlt alpha, KesFlt beta, bool median) {
-  if (rates.size() == 1) {
-    rates[0] = alpha / beta;
-  } else if (median) {
-    MedianRates(rates, alpha, beta);
-  } else {
-    MeanRates(rates, alpha, beta);
-  }
-}
 
 void AutodGamma(std::span<KesFlt> matrix, KesFlt rho, int K) {
   constexpr KesFlt kBeyondAll = 20.0;  // upper boundary of the last category

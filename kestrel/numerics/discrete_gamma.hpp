@@ -2,12 +2,12 @@
 
 #include <span>
 
+#include "common/numerics/gamma_rates.hpp"
 #include "kestrel/base/types.hpp"
 
 namespace kestrel {
 
-// The rates of equally likely categories of a gamma distribution: their means, or their medians.
-void DiscreteGamma(std::span<KesFlt> rates, KesFlt alpha, KesFlt beta, bool median);
+using common::DiscreteGamma;
 
 // How likely each of K rate categories (row) is followed by each other at the next site; K * K
 // values.

@@ -13,39 +13,6 @@ using testing::DoubleNear;
 using testing::Each;
 using testing::Pointwise;
 
-struct RatesCase {
-  std::string name;
-  KesFlt alpha, beta;
-  bool median;
-  std::vector<KesFlt> rates;
-};
-class DiscreteGammaTest : public testing::TestWithParam<RatesCase> {};
-
-TEST_P(DiscreteGammaTest, GivesTheRatesOfEquallyLikelyCategories) {
-  const RatesCase& test = GetParam();
-  std::vector<KesFlt> rates(test.rates.size());
-  DiscreteGamma(rates, test.alpha, test.beta, test.median);
-  EXPECT_THAT(rates, Pointwise(DoubleNear(3e-7), test.rates));
-  EXPECT_NEAR(std::accumulate(rates.begin(), rates.end(), 0.0) / static_cast<KesFlt>(rates.size()),
-              test.alpha / test.beta, 1e-12);
-}
-INSTANTIATE_TEST_SUITE_P(
-    Rates, DiscreteGammaTest,
-    testing::Values(
-        RatesCase{"One", 2.0, 4.0, false, {0.5}}, RatesCase{"MedianOfOne", 2.0, 4.0, true, {0.5}},
-        RatesCase{"Means", 0.5, 0.5, false, {0.0333877534, 0.251915918, 0.820268482, 2.89442785}},
-        RatesCase{"SmallShape", 0.05, 0.05, false, {5e-13, 1.06169e-6, 0.00529932389, 3.99469961}},
-        RatesCase{
-            "LargeShape", 200, 200, false, {0.911604387, 0.975636045, 1.02150705, 1.09125252}},
-        RatesCase{"OtherMean",
-                  2.0,
-                  4.0,
-                  false,
-                  {0.127482767, 0.274600627, 0.421323789, 0.615426671, 1.06116615}},
-        RatesCase{"Medians", 0.5, 0.5, true, {0.0290777548, 0.280714537, 0.924773065, 2.76543464}},
-        RatesCase{"MediansOfOtherMean", 2.0, 4.0, true, {0.194270143, 0.44600644, 0.859723417}}),
-    [](const auto& test) { return test.param.name; });
-
 struct CorrelationCase {
   std::string name;
   KesFlt rho;

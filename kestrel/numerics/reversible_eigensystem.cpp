@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
-#include <span>
 #include <vector>
+
+#include "common/numerics/symmetric_eigen.hpp"
 
 namespace kestrel {
 namespace {
@@ -48,93 +48,6 @@ bool Symmetrise(const DoubleMatrix& q, const std::vector<KesFlt>& roots, DoubleM
   return true;
 }
 
-// Reflects the symmetric matrix s so that column k has nothing below its subdiagonal element, and
-// the rows of `vectors` with it.
-void ReduceColumn(int k, DoubleMatrix& s, DoubleMatrix& vectors) {
-  const int n = s.Size();
-  std::vector<KesFlt> v(n, 0.0);
-  KesFlt below = 0.0;
-  for (int i = k + 1; i < n; ++i) {
-    v[i] = s[i][k];
-    if (i > k + 1) below += v[i] * v[i];
-  }
-  if (below == 0.0) return;
-  v[k + 1] += std::copysign(std::sqrt(below + v[k + 1] * v[k + 1]), v[k + 1]);
-  const KesFlt scale = std::sqrt(2.0 / (below + v[k + 1] * v[k + 1]));
-  for (KesFlt& element : v) element *= scale;  // the reflection is now 1 - v v'
-
-  std::vector<KesFlt> w(n, 0.0);
-  for (int i = k; i < n; ++i) w[i] = std::inner_product(&v[k], &v[k] + n - k, s[i] + k, 0.0);
-  const KesFlt half = std::inner_product(v.begin(), v.end(), w.begin(), 0.0) / 2.0;
-  for (int i = k; i < n; ++i) w[i] -= half * v[i];
-  for (int i = k; i < n; ++i) {
-    for (int j = k; j < n; ++j) s[i][j] -= v[i] * w[j] + w[i] * v[j];
-  }
-
-  std::ranges::fill(w, 0.0);
-  for (int i = k + 1; i < n; ++i) {
-    for (int j = 0; j < n; ++j) w[j] += v[i] * vectors[i][j];
-  }
-  for (int i = k + 1; i < n; ++i) {
-    for (int j = 0; j < n; ++j) vectors[i][j] -= v[i] * w[j];
-  }
-}
-
-// One implicit QL step on rows l to m of a tridiagonal matrix, whose diagonal is d; e[i] stands
-// between d[i] and d[i + 1].
-void StepQl(int l, int m, std::span<KesFlt> d, std::span<KesFlt> e, DoubleMatrix& vectors) {
-  const int n = vectors.Size();
-  const KesFlt ratio = (d[l + 1] - d[l]) / (2.0 * e[l]);
-  KesFlt g = d[m] - d[l] + e[l] / (ratio + std::copysign(std::hypot(ratio, 1.0), ratio));
-  KesFlt s = 1.0;
-  KesFlt c = 1.0;
-  KesFlt p = 0.0;
-  for (int i = m - 1; i >= l; --i) {
-    const KesFlt f = s * e[i];
-    const KesFlt b = c * e[i];
-    const KesFlt r = std::hypot(f, g);
-    e[i + 1] = r;
-    if (r == 0.0) {  // the matrix has come apart
-      d[i + 1] -= p;
-      e[m] = 0.0;
-      return;
-    }
-    s = f / r;
-    c = g / r;
-    const KesFlt shifted = d[i + 1] - p;
-    const KesFlt t = (d[i] - shifted) * s + 2.0 * c * b;
-    p = s * t;
-    d[i + 1] = shifted + p;
-    g = c * t - b;
-    for (int j = 0; j < n; ++j) {
-      const KesFlt upper = vectors[i + 1][j];
-      vectors[i + 1][j] = s * vectors[i][j] + c * upper;
-      vectors[i][j] = c * vectors[i][j] - s * upper;
-    }
-  }
-  d[l] -= p;
-  e[l] = g;
-  e[m] = 0.0;
-}
-
-bool Diagonalise(std::span<KesFlt> d, std::span<KesFlt> e, DoubleMatrix& vectors) {
-  constexpr int kSteps = 60;  // for one eigenvalue; two or three mostly do
-  const int n = vectors.Size();
-  for (int l = 0; l < n; ++l) {
-    for (int step = 0;; ++step) {
-      int m = l;
-      for (; m < n - 1; ++m) {
-        const KesFlt size = std::abs(d[m]) + std::abs(d[m + 1]);
-        if (size + std::abs(e[m]) == size) break;
-      }
-      if (m == l) break;
-      if (step == kSteps) return false;
-      StepQl(l, m, d, e, vectors);
-    }
-  }
-  return true;
-}
-
 }  // namespace
 
 bool DecomposeReversible(const DoubleMatrix& q, EigenSystem& system) {
@@ -142,20 +55,13 @@ bool DecomposeReversible(const DoubleMatrix& q, EigenSystem& system) {
   const std::vector<KesFlt> roots = RootsOfFrequencies(q);
   DoubleMatrix s(n);
   if (roots.empty() || !Symmetrise(q, roots, s)) return false;
-  DoubleMatrix vectors(n);  // in rows
-  SetToIdentity(vectors);
-  for (int k = 0; k < n - 2; ++k) ReduceColumn(k, s, vectors);
-  std::vector<KesFlt> e(n, 0.0);
-  for (int i = 0; i < n; ++i) {
-    system.real[i] = s[i][i];
-    if (i < n - 1) e[i] = s[i + 1][i];
-  }
-  if (!Diagonalise(system.real, e, vectors)) return false;
+  DoubleMatrix vectors(n);
+  if (!common::SymmetricEigen(s.Elements(), n, system.real, vectors.Elements())) return false;
   std::ranges::fill(system.imaginary, 0.0);
-  for (int k = 0; k < n; ++k) {
-    for (int i = 0; i < n; ++i) {
-      system.vectors[i][k] = vectors[k][i] / roots[i];
-      system.inverse[k][i] = vectors[k][i] * roots[i];
+  for (int i = 0; i < n; ++i) {
+    for (int k = 0; k < n; ++k) {
+      system.vectors[i][k] = vectors[i][k] / roots[i];
+      system.inverse[k][i] = vectors[i][k] * roots[i];
     }
   }
   return true;

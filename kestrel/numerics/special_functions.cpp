@@ -5,61 +5,12 @@
 #include <cmath>
 #include <cstddef>
 
-#include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
 
 namespace kestrel {
 namespace {
 
 constexpr KesFlt kPi = 3.14159265358979324;
-constexpr KesFlt kLn2 = 0.6931471805;
-
-// A first approximation of the chi-square quantile; below kChi2Accuracy it is the result.
-constexpr KesFlt kChi2Accuracy = 5e-7;
-KesFlt StartOfPointChi2(KesFlt p, KesFlt v, KesFlt lnGamma) {
-  const KesFlt half = v / 2.0;
-  const KesFlt c = half - 1.0;
-  if (v < -1.24 * std::log(p)) {
-    return std::pow(p * half * std::exp(lnGamma + half * kLn2), 1.0 / half);
-  }
-  if (v > 0.32) {
-    const KesFlt p1 = 0.222222 / v;
-    const KesFlt root = PointNormal(p) * std::sqrt(p1) + 1.0 - p1;
-    const KesFlt ch = v * root * root * root;
-    if (ch <= 2.2 * v + 6.0) return ch;
-    return -2.0 * (std::log(1.0 - p) - c * std::log(0.5 * ch) + lnGamma);
-  }
-  KesFlt ch = 0.4;
-  const KesFlt a = std::log(1.0 - p);
-  KesFlt q = 0.0;
-  do {
-    q = ch;
-    const KesFlt p1 = 1.0 + ch * (4.67 + ch);
-    const KesFlt p2 = ch * (6.73 + ch * (6.66 + ch));
-    const KesFlt t = -0.5 + (4.67 + 2.0 * ch) / p1 - (6.73 + ch * (13.32 + 3.0 * ch)) / p2;
-    ch -= (1.0 - std::exp(a + lnGamma + 0.5 * ch + c * kLn2) * p2 / p1) / t;
-  } while (std::abs(q / ch - 1.0) > 0.01);
-  return ch;
-}
-
-// One step of the seven-term series around `ch`, where the distribution function misses its target
-// by `missing`.
-KesFlt StepOfPointChi2(KesFlt ch, KesFlt missing, KesFlt half, KesFlt lnGamma) {
-  const KesFlt c = half - 1.0;
-  const KesFlt t = missing * std::exp(half * kLn2 + lnGamma + ch / 2.0 - c * std::log(ch));
-  const KesFlt b = t / ch;
-  const KesFlt a = 0.5 * t - b * c;
-  const KesFlt s1 =
-      (210.0 + a * (140.0 + a * (105.0 + a * (84.0 + a * (70.0 + 60.0 * a))))) / 420.0;
-  const KesFlt s2 = (420.0 + a * (735.0 + a * (966.0 + a * (1141.0 + 1278.0 * a)))) / 2520.0;
-  const KesFlt s3 = (210.0 + a * (462.0 + a * (707.0 + 932.0 * a))) / 2520.0;
-  const KesFlt s4 =
-      (252.0 + a * (672.0 + 1182.0 * a) + c * (294.0 + a * (889.0 + 1740.0 * a))) / 5040.0;
-  const KesFlt s5 = (84.0 + 264.0 * a + c * (175.0 + 606.0 * a)) / 2520.0;
-  const KesFlt s6 = (120.0 + c * (346.0 + 127.0 * c)) / 5040.0;
-  const KesFlt series = s1 - b * (s2 - b * (s3 - b * (s4 - b * (s5 - b * s6))));
-  return ch + t * (1.0 + 0.5 * t * s1 - b * c * series);
-}
 
 // Gauss-Legendre nodes on [0, 1]; the weights are divided by 2 pi.
 constexpr std::array<KesFlt, 5> kNodes = {0.04691008, 0.23076534, 0.5, 0.76923466, 0.95308992};
@@ -138,63 +89,10 @@ KesFlt OwensT(KesFlt h, KesFlt a) {
 
 }  // namespace
 
-KesFlt LnGamma(KesFlt x) {
-  KesFlt f = 1.0;
-  for (; x < 7.0; x += 1.0) f *= x;
-  const KesFlt z = 1.0 / (x * x);
-  return -std::log(f) + (x - 0.5) * std::log(x) - x + 0.918938533204673 +
-         (((-0.000595238095238 * z + 0.000793650793651) * z - 0.002777777777778) * z +
-          0.083333333333333) /
-             x;
-}
-
 KesFlt LnFactorial(int n) {
   KesFlt sum = 0.0;
   for (int i = 2; i <= n; ++i) sum += std::log(i);
   return sum;
-}
-
-KesFlt IncompleteGamma(KesFlt x, KesFlt alpha, KesFlt lnGammaAlpha) {
-  constexpr KesFlt kAccuracy = 1e-8;
-  constexpr KesFlt kOverflow = 1e30;
-  if (std::abs(x) < kZero) return 0.0;
-  if (x < 0.0 || alpha <= 0.0) return -1.0;
-  const KesFlt factor = std::exp(alpha * std::log(x) - x - lnGammaAlpha);
-
-  if (x <= 1.0 || x < alpha) {
-    KesFlt gin = 1.0;
-    KesFlt term = 1.0;
-    KesFlt rn = alpha;
-    do {
-      rn += 1.0;
-      term *= x / rn;
-      gin += term;
-    } while (term > kAccuracy);
-    return factor * gin / alpha;
-  }
-
-  KesFlt a = 1.0 - alpha;
-  KesFlt b = a + x + 1.0;
-  std::array<KesFlt, 6> pn = {1.0, x, x + 1.0, x * b, 0.0, 0.0};
-  KesFlt gin = pn[2] / pn[3];
-  for (KesFlt term = 1.0;; term += 1.0) {
-    a += 1.0;
-    b += 2.0;
-    const KesFlt an = a * term;
-    pn[4] = b * pn[2] - an * pn[0];
-    pn[5] = b * pn[3] - an * pn[1];
-    if (!(std::abs(pn[5]) < kZero)) {
-      const KesFlt rn = pn[4] / pn[5];
-      const KesFlt difference = std::abs(gin - rn);
-      // Written so that a NaN ends the loop too.
-      if (!(difference > kAccuracy || difference > kAccuracy * rn)) return 1.0 - factor * gin;
-      gin = rn;
-    }
-    std::copy_n(pn.begin() + 2, 4, pn.begin());
-    if (std::abs(pn[4]) >= kOverflow) {
-      for (int i = 0; i < 4; ++i) pn[i] /= kOverflow;
-    }
-  }
 }
 
 KesFlt CdfNormal(KesFlt x) {
@@ -220,41 +118,6 @@ KesFlt CdfNormal(KesFlt x) {
                                                         30.789933034 / (z + 3.99019417011))))));
   }
   return x < 0.0 ? tail : 1.0 - tail;
-}
-
-KesFlt PointNormal(KesFlt probability) {
-  const KesFlt tail = probability < 0.5 ? probability : 1.0 - probability;
-  if (tail < 1e-20) return -9999.0;
-  const KesFlt y = std::sqrt(-2.0 * std::log(tail));
-  const KesFlt z =
-      y +
-      ((((y * -4.53642210148e-5 - 0.0204231210245) * y - 0.342242088547) * y - 1.0) * y -
-       0.322232431088) /
-          ((((y * 0.0038560700634 + 0.10353775285) * y + 0.531103462366) * y + 0.588581570495) * y +
-           0.099348462606);
-  return probability < 0.5 ? -z : z;
-}
-
-KesFlt PointChi2(KesFlt probability, KesFlt degrees) {
-  if (probability < 2e-6 || probability > 0.999998 || degrees <= 0.0) return -1.0;
-  const KesFlt half = degrees / 2.0;
-  const KesFlt lnGamma = LnGamma(half);
-  KesFlt ch = StartOfPointChi2(probability, degrees, lnGamma);
-  if (ch < kChi2Accuracy) return ch;
-  // Three steps mostly do. Where ch depends on digits that IncompleteGamma doesn't have, it would
-  // go on to and fro.
-  constexpr int kSteps = 50;
-  KesFlt q = 0.0;
-  for (int i = 0; i < kSteps && !(std::abs(q / ch - 1.0) <= kChi2Accuracy); ++i) {
-    q = ch;
-    const KesFlt reached = IncompleteGamma(ch / 2.0, half, lnGamma);
-    if (reached < 0.0) {
-      PrintMessage("Error: Problem in PointChi2");
-      return -1.0;
-    }
-    ch = StepOfPointChi2(ch, probability - reached, half, lnGamma);
-  }
-  return ch;
 }
 
 KesFlt QuantileGamma(KesFlt probability, KesFlt alpha, KesFlt beta) {

@@ -2,16 +2,18 @@
 
 #include <span>
 
+#include "common/numerics/gamma_rates.hpp"
 #include "kestrel/base/types.hpp"
 
 namespace kestrel {
 
-KesFlt LnGamma(KesFlt x);
+using common::IncompleteGamma;
+using common::LnGamma;
+using common::PointChi2;
+using common::PointNormal;
+
 KesFlt LnFactorial(int n);
-KesFlt IncompleteGamma(KesFlt x, KesFlt alpha, KesFlt lnGammaAlpha);  // -1 outside its range
 KesFlt CdfNormal(KesFlt x);
-KesFlt PointNormal(KesFlt probability);                // quantile; -9999 at the very ends
-KesFlt PointChi2(KesFlt probability, KesFlt degrees);  // quantile; -1 on failure
 KesFlt QuantileGamma(KesFlt probability, KesFlt alpha, KesFlt beta);
 
 // Standard bivariate normal with correlation r: both above, both below.

@@ -28,32 +28,10 @@ void ExpectNear(const std::function<KesFlt(KesFlt, KesFlt, KesFlt)>& function, K
   }
 }
 
-TEST(SpecialFunctionsTest, LnGamma) {
-  ExpectNear([](KesFlt x, KesFlt, KesFlt) { return LnGamma(x); }, 3e-11,
-             {{{1e-5}, 11.5129196929},
-              {{0.5}, 0.572364942925},
-              {{1}, 0},
-              {{6.5}, 5.66256205986},
-              {{7}, 6.57925121201}});
-  EXPECT_NEAR(LnGamma(1e6), 12815504.5691, 1e-4);
+TEST(SpecialFunctionsTest, FactorialAndGammaQuantile) {
   EXPECT_EQ(LnFactorial(1), 0.0);
   EXPECT_NEAR(LnFactorial(10), std::log(3628800.0), 1e-12);
-}
-
-TEST(SpecialFunctionsTest, IncompleteGamma) {
-  ExpectNear(
-      [](KesFlt x, KesFlt alpha, KesFlt) { return IncompleteGamma(x, alpha, LnGamma(alpha)); },
-      1e-8,
-      {{{0, 2}, 0},
-       {{-1, 2}, -1},
-       {{1, 0}, -1},
-       {{1e-6, 0.001}, 0.986848133694},
-       {{0.9, 0.05}, 0.986386426035},
-       {{0.9, 5}, 0.00234412256628},
-       {{3, 1}, 0.950212931632},
-       {{30, 40}, 0.0462530376458},
-       {{50, 40}, 0.935429631079},
-       {{99000, 100000}, 0.000757419921175}});
+  EXPECT_NEAR(QuantileGamma(0.5, 1.0, 4.0), std::log(2.0) / 4.0, 1e-8);
 }
 
 TEST(SpecialFunctionsTest, NormalDistribution) {
@@ -67,39 +45,6 @@ TEST(SpecialFunctionsTest, NormalDistribution) {
   }
   EXPECT_EQ(CdfNormal(10.5), 1.0);
   EXPECT_EQ(CdfNormal(-10.5), 0.0);
-
-  ExpectNear([](KesFlt probability, KesFlt, KesFlt) { return PointNormal(probability); }, 2e-8,
-             {{{1e-21}, -9999},
-              {{1}, -9999},
-              {{1e-15}, -7.94134532617},
-              {{0.025}, -1.95996398454},
-              {{0.5}, 0},
-              {{0.8}, 0.841621233573},
-              {{0.999}, 3.09023230617}});
-}
-
-// The cases start from each of the three approximations.
-TEST(SpecialFunctionsTest, ChiSquareQuantile) {
-  ExpectNear(
-      [](KesFlt probability, KesFlt degrees, KesFlt) { return PointChi2(probability, degrees); },
-      1e-6,
-      {{{0.5, 0.002}, 0},
-       {{0.5, 0.2}, 0.001186782209},
-       {{0.9, 0.2}, 0.5323091075},
-       {{0.999, 0.2}, 6.727354023},
-       {{0.95, 1}, 3.841458821},
-       {{0.01, 5}, 0.5542980767},
-       {{0.99999, 10}, 41.29615797},
-       {{0.05, 200}, 168.2785544},
-       {{1e-6, 1}, -1},
-       {{0.999999, 1}, -1},
-       {{0.5, 0}, -1}});
-  EXPECT_NEAR(PointChi2(0.5, 1e6), 999999.3333, 1e-3);
-  EXPECT_NEAR(QuantileGamma(0.5, 1.0, 4.0), std::log(2.0) / 4.0, 1e-8);
-}
-
-TEST(SpecialFunctionsTest, ChiSquareQuantileEndsWhereItsDistributionIsTooFlat) {
-  EXPECT_NEAR(PointChi2(0.999996584860286, 2.716897587649201e-05), 1.8398, 2e-4);
 }
 
 TEST(SpecialFunctionsTest, BivariateNormal) {

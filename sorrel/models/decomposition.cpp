@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "common/numerics/symmetric_eigen.hpp"
 #include "sorrel/base/console.hpp"
-#include "sorrel/numerics/symmetric_eigen.hpp"
 
 namespace sorrel {
 namespace {
@@ -35,8 +35,7 @@ void DecomposeQmat(Subst_Model& model) {
   }
   std::vector<double> eigenvalues(n);
   std::vector<double> vectors(n * n);
-  SymmetricEigen(symmetric, n, eigenvalues, vectors);
-  if (!std::ranges::all_of(eigenvalues, [](double value) { return std::isfinite(value); })) {
+  if (!common::SymmetricEigen(symmetric, n, eigenvalues, vectors)) {
     Sorrel_Printf("\n. Eigenvalues/vectors computation does not converge : computation cancelled");
     Warn_And_Exit("\n");
   }

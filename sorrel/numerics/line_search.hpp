@@ -4,45 +4,14 @@
 #include <cmath>
 #include <utility>
 
+#include "common/numerics/brent_search.hpp"
+
 namespace sorrel {
 
 inline constexpr int kBrentCeiling = 10000;
 
-// Where a minimum lies: f(b) is not above f(a) and f(c).
-struct Bracket {
-  double a, b, c;
-  double fa, fb, fc;
-};
-
-// Brent's search for a minimum between two bounds: parabolas where they fit, golden sections
-// elsewhere. The caller evaluates the function and decides when to stop:
-//   BrentSearch search(ax, bx, cx, tolerance, f(bx));
-//   while (!search.Settled()) {
-//     const double u = search.NextTrial();
-//     search.Add(u, f(u));
-//   }
-class BrentSearch {
- public:
-  BrentSearch(double ax, double bx, double cx, double tolerance, double valueAtBx);
-  BrentSearch(const Bracket& bracket, double tolerance);
-
-  double NextTrial();
-  void Add(double u, double fu);
-
-  double Best() const { return x_; }
-  double BestValue() const { return fx_; }
-  bool Settled() const;  // the minimum is known as well as the tolerance asks
-
- private:
-  double Tolerance() const { return tolerance_ * std::abs(x_) + 1e-10; }
-
-  double tolerance_;
-  double a_, b_;      // bounds
-  double x_, w_, v_;  // the best point, the second best and the one before it
-  double fx_, fw_, fv_;
-  double step_ = 0.0;
-  double stepBefore_ = 0.0;
-};
+using common::Bracket;
+using common::BrentSearch;
 
 // Whether two trials of a length are about the same place. Likelihoods that hardly differ mean
 // nothing when the trials lie far apart: the function may be flat between them.

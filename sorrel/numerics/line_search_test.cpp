@@ -17,18 +17,6 @@ class LineSearchTest : public testing::TestWithParam<FunctionCase> {};
 
 TEST_P(LineSearchTest, FindsTheMinimum) {
   const FunctionCase& function = GetParam();
-  BrentSearch search(function.lower, function.start, function.upper, 1e-9,
-                     function.f(function.start));
-  int trials = 0;
-  for (; !search.Settled(); ++trials) {
-    const double u = search.NextTrial();
-    EXPECT_GE(u, function.lower);
-    EXPECT_LE(u, function.upper);
-    search.Add(u, function.f(u));
-  }
-  EXPECT_NEAR(search.Best(), function.minimum, 1e-6);
-  EXPECT_LT(trials, 80);
-
   const Bracket bracket = BracketMinimum(function.start, function.start + 0.1, function.f);
   EXPECT_LE(bracket.fb, bracket.fa);
   EXPECT_LE(bracket.fb, bracket.fc);

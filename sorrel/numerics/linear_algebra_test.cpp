@@ -1,12 +1,10 @@
 #include "sorrel/numerics/linear_algebra.hpp"
 
-#include <algorithm>
 #include <vector>
 
 #include <gtest/gtest.h>
 
 #include "sorrel/base/random.hpp"
-#include "sorrel/numerics/symmetric_eigen.hpp"
 
 namespace sorrel {
 namespace {
@@ -38,28 +36,6 @@ TEST_P(MatrixTest, TimesItsInverseIsTheIdentity) {
   for (int i = 0; i < n * n; ++i) EXPECT_NEAR(product[i], i % (n + 1) == 0 ? 1.0 : 0.0, 1e-10);
 }
 
-TEST_P(MatrixTest, HasItsOwnDecompositionWhenSymmetric) {
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < i; ++j) matrix[i * n + j] = matrix[j * n + i];
-  }
-  std::vector<double> scratch = matrix;
-  std::vector<double> values(n);
-  std::vector<double> vectors(n * n);
-  SymmetricEigen(scratch, n, values, vectors);
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < n; ++j) {
-      double entry = 0.0;
-      double unit = 0.0;
-      for (int k = 0; k < n; ++k) {
-        entry += vectors[i * n + k] * values[k] * vectors[j * n + k];
-        unit += vectors[k * n + i] * vectors[k * n + j];
-      }
-      EXPECT_NEAR(entry, matrix[i * n + j], 1e-13);
-      EXPECT_NEAR(unit, i == j ? 1.0 : 0.0, 1e-13);
-    }
-  }
-  EXPECT_TRUE(std::is_sorted(values.rbegin(), values.rend()));
-}
 INSTANTIATE_TEST_SUITE_P(Sizes, MatrixTest, testing::Values(1, 2, 4, 20));
 
 TEST(MatinvTest, RefusesASingularMatrix) {

@@ -1,11 +1,15 @@
-#include "sorrel/numerics/line_search.hpp"
+#include "common/numerics/brent_search.hpp"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
-namespace sorrel {
+namespace common {
 
-BrentSearch::BrentSearch(double ax, double bx, double cx, double tolerance, double valueAtBx)
+BrentSearch::BrentSearch(double ax, double bx, double cx, double tolerance, double valueAtBx,
+                         double smallestStep)
     : tolerance_(tolerance),
+      smallestStep_(smallestStep),
       a_(std::min(ax, cx)),
       b_(std::max(ax, cx)),
       x_(bx),
@@ -15,8 +19,8 @@ BrentSearch::BrentSearch(double ax, double bx, double cx, double tolerance, doub
       fw_(valueAtBx),
       fv_(valueAtBx) {}
 
-BrentSearch::BrentSearch(const Bracket& bracket, double tolerance)
-    : BrentSearch(bracket.a, bracket.b, bracket.c, tolerance, bracket.fb) {
+BrentSearch::BrentSearch(const Bracket& bracket, double tolerance, double smallestStep)
+    : BrentSearch(bracket.a, bracket.b, bracket.c, tolerance, bracket.fb, smallestStep) {
   Add(bracket.a, bracket.fa);
   Add(bracket.c, bracket.fc);
   step_ = stepBefore_ = b_ - a_;
@@ -73,4 +77,4 @@ void BrentSearch::Add(double u, double fu) {
   }
 }
 
-}  // namespace sorrel
+}  // namespace common
