@@ -325,10 +325,10 @@ KesFlt BeagleEngine::Evaluate(int chain) {
     isDone = Compute(chain, YES, isScaled);
   }
   if (!isDone) {
-    PrintMessage("WARNING: BEAGLE could not compute the likelihood of division %d\n",
-                 division_ + 1);
     hasFailed_ = NO;
-    return kNoLikelihood;
+    return HasNoLikelihood(division_,
+                           "WARNING: BEAGLE could not compute the likelihood of division %d\n",
+                           division_ + 1);
   }
   return likelihood_(
       {division_, chain, {}, &patterns_, patterns_.Weights(WeightRow(chain)), &sites_});

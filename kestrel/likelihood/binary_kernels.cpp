@@ -22,9 +22,10 @@ KesFlt Likelihood_Res(const SiteTask& task) {
   SumSites(task);
   const KesFlt observed = 1.0 - SumOfDummies(task);
   if (!(observed >= kLikeEpsilon)) {
-    PrintMessage("WARNING: p(Observed) < LIKE_EPSILON - for division %d p(Observed) = %1.30lf\n",
-                 task.division, observed);
-    return kNoLikelihood;
+    return HasNoLikelihood(
+        task.division,
+        "WARNING: p(Observed) < LIKE_EPSILON - for division %d p(Observed) = %1.30lf\n",
+        task.division, observed);
   }
   const KesFlt lnL = SumLnLikelihoods(task, info.numDummyChars, 0);
   return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * info.numDivChars;

@@ -1,11 +1,31 @@
 #include "kestrel/likelihood/division_engine.hpp"
 
 #include <algorithm>
+#include <cstdarg>
+#include <set>
 
+#include "common/format.hpp"
+#include "kestrel/base/printing.hpp"
 #include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
+namespace {
+
+std::set<int> warnedOf;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
+
+}  // namespace
+
+KesFlt HasNoLikelihood(int division, const char* format, ...) {
+  if (!warnedOf.insert(division).second) return kNoLikelihood;
+  std::va_list arguments;
+  va_start(arguments, format);
+  PrintMessage("%s", common::FormatList(format, arguments).c_str());
+  va_end(arguments);
+  return kNoLikelihood;
+}
+
+void ForgetWarnings() { warnedOf.clear(); }
 
 DivisionEngine::DivisionEngine(std::vector<int> divisions)
     : divisions_(std::move(divisions)), last_(chainStates.numLocalChains) {}

@@ -11,6 +11,11 @@ namespace kestrel {
 // In place of a value that can't be had: a proposal that leads there is rejected.
 inline constexpr KesFlt kNoLikelihood = -1.7976931348623157e308;
 
+// Says why the division has no likelihood, once in a run: a chain comes to impossible states again
+// and again. Gives kNoLikelihood.
+[[gnu::format(printf, 2, 3)]] KesFlt HasNoLikelihood(int division, const char* format, ...);
+void ForgetWarnings();  // when a run starts
+
 // Values for each character or site that a sample can hold beside the parameters.
 enum class SiteReport { kSiteRates, kPosSel, kSiteOmegas, kAncStates };
 
@@ -30,6 +35,7 @@ class DivisionEngine {
   // chain has come to another position in its run.
   KesFlt LogLike(int chain);
   void EndTry(int chain, bool isAccepted);
+  KesFlt LastLnL(int chain) const { return last_[chain].lnL; }  // of the last state, between tries
 
   // For LogLike and EndTry, which call them at the right times.
   // ln likelihood of the chain's current state. Computes only what the flags of the divisions and

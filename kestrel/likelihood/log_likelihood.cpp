@@ -1,5 +1,7 @@
 #include "kestrel/likelihood/log_likelihood.hpp"
 
+#include <algorithm>
+
 #include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/records/run_settings.hpp"
 
@@ -9,14 +11,14 @@ KesFlt LogLike(int chain) {
   KesFlt lnL = 0.0;
   if (!chainParams.runWithData) return lnL;
   for (const auto& engine : divisionEngines) lnL += engine->LogLike(chain);
-  return lnL;
+  return std::max(lnL, kNoLikelihood);  // also when several divisions have none
 }
 
 KesFlt LogLikeWithWeights(int chain, int weightRow) {
   KesFlt lnL = 0.0;
   if (!chainParams.runWithData) return lnL;
   for (const auto& engine : divisionEngines) lnL += engine->WithWeights(chain, weightRow);
-  return lnL;
+  return std::max(lnL, kNoLikelihood);
 }
 
 void AcceptLikelihoods(int chain) {

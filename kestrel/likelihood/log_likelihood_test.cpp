@@ -167,6 +167,10 @@ TEST_F(EngineTest, ImpossibleSiteGivesAWarningAndNoLikelihood) {
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "   WARNING: In LIKE_EPSILON - for division 1 char 2 has like = "
             "0.000000000000000000000000000000\n");
+  testing::internal::CaptureStdout();
+  TouchAllPartitions();
+  EXPECT_EQ(LogLike(kChain), kNoLikelihood);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
 }
 
 TEST_F(EngineTest, RestrictionSitesAreConditionedOnTheirCoding) {

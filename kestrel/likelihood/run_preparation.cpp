@@ -16,6 +16,7 @@ Status SetUpLikelihoods() {
     PrintMessage("Initializing autocorrelated discrete gamma model\n");
   }
   InitParsSets();
+  ForgetWarnings();
   return InitChainCondLikes();
 }
 

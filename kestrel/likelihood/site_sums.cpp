@@ -204,9 +204,9 @@ KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {
   const SiteLikelihoods& sites = *task.likelihoods;
   for (int i = first; i < modelSettings[task.division].numCompChars; ++i) {
     if (sites.likes[i] >= kLikeEpsilon) continue;
-    PrintMessage("WARNING: In LIKE_EPSILON - for division %d char %d has like = %1.30lf\n",
-                 task.division + firstNumber, i + firstNumber, sites.likes[i]);
-    return kNoLikelihood;
+    return HasNoLikelihood(
+        task.division, "WARNING: In LIKE_EPSILON - for division %d char %d has like = %1.30lf\n",
+        task.division + firstNumber, i + firstNumber, sites.likes[i]);
   }
   return SumLogs(sites.likes.data(), sites.scalers.data(), task.weights.data(), sites.likes.size());
 }

@@ -58,6 +58,24 @@ TEST_F(McmcTest, ChainsKeepTheirState) {
   EXPECT_NE(Column("walk.run2.p", 0)[0], firstStamp);
 }
 
+// The characters of the first division are constant.
+TEST_F(McmcTest, StopsWhereTheDataStayImpossible) {
+  Run("partition kinds = 2: 2 4 6, 1 3 5 7-10;\nset partition=kinds;\nlset rates=propinv;\n"
+      "prset pinvarpr=fixed(1.0);");
+  for (const char* command : {"mcmc ngen=5000;", "mcmc ngen=500;"}) {
+    EXPECT_EQ(Execute(command), ERROR);
+    EXPECT_THAT(printed,
+                HasSubstr("   The data of division 2 still have probability 0 in run 1\n"));
+    EXPECT_THAT(printed, Not(HasSubstr("division 1 still")));
+  }
+  EXPECT_EQ(Column("walk.p", 0).back(), "500");
+}
+
+TEST_F(McmcTest, AFreeParameterLeadsOutOfAnImpossibleStart) {
+  Run("lset rates=propinv;\nstartvals pinvar=(1);\nmcmc ngen=3000;\nsump;");
+  EXPECT_EQ(Column("walk.p", 1)[1], "-1.000000000000000e+308");
+}
+
 TEST_F(McmcTest, TheSeedDecidesTheSamples) {
   Run("set seed=7;\nmcmc autotune=no starttree=random startparams=reset filename=one;\n"
       "set seed=7;\nmcmc filename=other;");

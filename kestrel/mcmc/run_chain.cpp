@@ -13,6 +13,7 @@
 #include "kestrel/mcmc/diagnostics_file.hpp"
 #include "kestrel/mcmc/earlier_files.hpp"
 #include "kestrel/mcmc/heat_swaps.hpp"
+#include "kestrel/mcmc/impossible_states.hpp"
 #include "kestrel/mcmc/progress_output.hpp"
 #include "kestrel/mcmc/run_end.hpp"
 #include "kestrel/mcmc/run_loop.hpp"
@@ -87,6 +88,7 @@ Status AddServices(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
   RunServices& services = parts.services;
   ActiveRun& run = parts.run;
   Add(services, std::make_unique<SwapStep>(run, seed));
+  Add(services, std::make_unique<ImpossibleStart>(run));
   Add(services, std::make_unique<ProgressStep>(run));
   Add(services, std::make_unique<SampleStep>(run, parts.files, *parts.splits));
   parts.diagnostics = Add(services, std::make_unique<DiagnosticStep>(run, *parts.splits));
@@ -131,7 +133,10 @@ Status ContinueRun(RunParts& parts) {
 Status RunFromStartToEnd(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
   if (AddServices(parts, earlier, seed) != NO_ERROR) return ERROR;
   const Status status = parts.run.generation == 0 ? BeginRun(parts) : ContinueRun(parts);
-  return status == NO_ERROR ? RunGenerations(parts.run, parts.services, seed) : ERROR;
+  if (status != NO_ERROR || RunGenerations(parts.run, parts.services, seed) != NO_ERROR) {
+    return ERROR;
+  }
+  return CheckLikelihoods(parts.run);
 }
 
 }  // namespace

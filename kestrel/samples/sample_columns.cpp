@@ -1,5 +1,6 @@
 #include "kestrel/samples/sample_columns.hpp"
 
+#include <algorithm>
 #include <cassert>
 #include <cmath>
 #include <numeric>
@@ -150,6 +151,9 @@ SampleColumns SiteValues(DivisionEngine& engine, SiteReport report) {
           }};
 }
 
+// The lowest double, rounded for printing, is one that the readers of the file don't know.
+constexpr KesFlt kLowestLnL = -1e308;
+
 bool IsFinite(std::string_view number) {
   return number.find("nan") == std::string_view::npos &&
          number.find("inf") == std::string_view::npos;
@@ -192,7 +196,8 @@ std::string SampleHeader(const std::vector<SampleColumns>& columns) {
 
 Status SampleRow(const std::vector<SampleColumns>& columns, int generation, int chain, KesFlt lnL,
                  std::string& text) {
-  std::string row = common::Format("%d\t%s", generation, KsPrintNum(lnL).c_str());
+  std::string row =
+      common::Format("%d\t%s", generation, KsPrintNum(std::max(lnL, kLowestLnL)).c_str());
   if (!std::isfinite(lnL)) return Refuse("The log likelihood is not a finite number\n");
   for (const SampleColumns& group : columns) {
     if (group.names.empty()) continue;
