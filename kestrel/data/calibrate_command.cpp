@@ -29,6 +29,13 @@ struct CalibrationDefinition {
 // NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
 CalibrationDefinition definition;
 
+// The ages of clock trees follow the calibrations.
+bool IsCalibrated() {
+  return std::ranges::any_of(modelParams, [](const ModelParams& division) {
+    return division.brlensPr == "Clock" && division.nodeAgePr == "Calibrated";
+  });
+}
+
 Status StartCalibration(const std::string& name) {
   int constraint = 0;
   const bool isConstraint =
@@ -52,7 +59,7 @@ Status StartCalibration(const std::string& name) {
     PrintMessage("Resetting previous calibration for %s\n", name.c_str());
   }
   present = defaultCalibration;
-  analysis.setUpAnalysisSuccess = NO;
+  if (IsCalibrated()) analysis.setUpAnalysisSuccess = NO;
   definition = {&present, name, isTaxon, {}};
   parser.expecting = Expecting(TOKEN_EQUALS);
   return NO_ERROR;
@@ -144,10 +151,6 @@ Status DoCalibrateParm(std::string_view /*parmName*/, const std::string& tkn) {
   return NO_ERROR;
 }
 
-Status DoCalibrate() {
-  const bool isCalibrated = std::ranges::any_of(
-      modelParams, [](const ModelParams& division) { return division.nodeAgePr == "Calibrated"; });
-  return isCalibrated ? SetUpAnalysis(settings.globalSeed) : NO_ERROR;
-}
+Status DoCalibrate() { return IsCalibrated() ? SetUpAnalysis(settings.globalSeed) : NO_ERROR; }
 
 }  // namespace kestrel

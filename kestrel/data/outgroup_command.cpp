@@ -4,7 +4,7 @@
 #include "kestrel/base/text.hpp"
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/parser.hpp"
-#include "kestrel/records/model_info.hpp"
+#include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
@@ -21,10 +21,9 @@ Status DoOutgroupParm(std::string_view /*parmName*/, const std::string& tkn) {
       return Refuse("Taxon number %s is out of range\n", tkn.c_str());
     }
   }
-  if (taxon != taxa.outGroupNum) analysis.setUpAnalysisSuccess = NO;  // trees start at the outgroup
   taxa.outGroupNum = taxon;
   parser.expecting = Expecting(TOKEN_SEMICOLON);
-  return NO_ERROR;
+  return MoveOutgroup();
 }
 
 Status DoOutgroup() {

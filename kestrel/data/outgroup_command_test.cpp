@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/params.hpp"
 #include "kestrel/records/taxa.hpp"
+#include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/tree_constraints.hpp"
 
 namespace kestrel {
 namespace {
@@ -25,6 +28,21 @@ TEST_F(KestrelTest, OutgroupIsANameOrANumber) {
 
 TEST_F(KestrelTest, OutgroupNeedsNamedTaxa) {
   EXPECT_EQ(Execute("begin taxa; dimensions ntax=3; outgroup 2;"), ERROR);
+}
+
+TEST_F(KestrelTest, OutgroupRootsTheTreesAnew) {
+  ASSERT_EQ(Execute(DataBlock({"ape ACGT", "bat ACGA", "cat AGGC", "dog ACTT", "elk ACTA"}) +
+                    "constraint c = ape bat;\nprset topologypr=constraints(c);"),
+            NO_ERROR)
+      << printed;
+  BinaryTree& tree = GetTreeFromIndex(0, 7, 0);
+  const KesFlt length = TreeLen(tree);
+  for (const int outgroup : {2, 4, 1}) {
+    ASSERT_EQ(Execute("outgroup " + std::to_string(outgroup) + ";"), NO_ERROR) << printed;
+    EXPECT_EQ(tree.root->index, outgroup - 1);
+    EXPECT_EQ(CheckConstraints(tree), NO_ERROR);
+    EXPECT_DOUBLE_EQ(TreeLen(tree), length);
+  }
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "kestrel/data/site_commands.hpp"
 
+#include <algorithm>
+#include <initializer_list>
 #include <string>
+#include <string_view>
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
@@ -10,6 +13,7 @@
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
 #include "kestrel/records/state_codes.hpp"
 
 namespace kestrel {
@@ -22,15 +26,26 @@ struct PairDefinition {
 };
 PairDefinition definition;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
+// The analysis is out of date when a division has one of the models of nucleotides.
+void NoteChange(std::initializer_list<std::string_view> nucModels) {
+  for (const ModelParams& settings : modelParams) {
+    if (std::ranges::find(nucModels, settings.nucModel) != nucModels.end()) {
+      analysis.setUpAnalysisSuccess = NO;
+    }
+  }
+}
+void NotePairs() { NoteChange({"Doublet"}); }
+void NoteBreaks() { NoteChange({"Codon", "Protein"}); }  // correlated rates look at them later
+
 void ClearPairs() {
   for (CharInfo& info : characters.charInfo) info.pairNumber = 0;
   characters.defPairs = NO;
-  analysis.setUpAnalysisSuccess = NO;
+  NotePairs();
 }
 
 void ClearBreaks() {
   for (CharInfo& info : characters.charInfo) info.breakAfter = NO;
-  analysis.setUpAnalysisSuccess = NO;
+  NoteBreaks();
 }
 
 bool IsCharacter(std::optional<int> number) {
@@ -139,7 +154,7 @@ Status DoBreaksParm(std::string_view /*parmName*/, const std::string& tkn) {
     PrintMessage("break, even though it doesn't make too much sense.\n");
   }
   characters.charInfo[*number - 1].breakAfter = YES;
-  analysis.setUpAnalysisSuccess = NO;
+  NoteBreaks();
   parser.expecting = Expecting(TOKEN_SEMICOLON) | Expecting(TOKEN_NUMBER);
   return NO_ERROR;
 }

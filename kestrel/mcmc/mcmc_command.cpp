@@ -20,6 +20,7 @@
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
+#include "kestrel/records/model_info.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/samples/output_files.hpp"
@@ -103,6 +104,8 @@ Status RunAnalysis() {
   // The processes draw different start states, of which only those of process 0 count.
   if (AnyFailed(SetStartState(seed, earlier) != NO_ERROR)) return ERROR;
   if (RunChain(earlier, seed) != NO_ERROR) return ERROR;
+  analysis.hasStartValues = NO;
+  analysis.hasRun = YES;
   settings.globalSeed = SeedOfRoot(seed);
   return NO_ERROR;
 }

@@ -1,5 +1,8 @@
 #include "kestrel/model/analysis_setup.hpp"
 
+#include <string>
+#include <utility>
+
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
@@ -21,6 +24,7 @@
 #include "kestrel/records/params.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 
 namespace kestrel {
 namespace {
@@ -74,10 +78,24 @@ Status MakeStartState(Seed& seed) {
   return FillTreeParams(seed, 0, numChains);
 }
 
+void ReportLosses() {
+  std::string lost;
+  for (const auto& [isLost, what] : {std::pair(analysis.hasStartValues, "start values"),
+                                     std::pair(analysis.hasProposalSettings, "proposal settings"),
+                                     std::pair(analysis.hasRun, "state of the last run")}) {
+    if (isLost) lost += std::string(lost.empty() ? "" : ", ") + what;
+  }
+  if (lost.empty()) return;
+  PrintMessage("NOTE: The analysis is set up anew. This resets: %s\n", lost.c_str());
+}
+
 // However a set-up ends, no part of an analysis outlives a failure.
 class SetUpGuard {
  public:
-  SetUpGuard() { ForgetAnalysis(); }
+  SetUpGuard() {
+    ReportLosses();
+    ForgetAnalysis();
+  }
   ~SetUpGuard() {
     if (!analysis.setUpAnalysisSuccess) ForgetAnalysis();
   }
@@ -108,6 +126,20 @@ void SetLocalTaxa() {
     localTaxa.localTaxonCalibration.push_back(&taxa.tipCalibration[i]);
     ++localTaxa.numLocalTaxa;
   }
+}
+
+Status MoveOutgroup() {
+  if (!analysis.setUpAnalysisSuccess) return NO_ERROR;
+  SetLocalTaxa();
+  for (int chain = 0; chain < chainStates.numGlobalChains; ++chain) {
+    for (int i = 0; i < numTrees(); ++i) {
+      BinaryTree& tree = GetTreeFromIndex(i, chain, 0);
+      if (tree.isRooted) continue;
+      if (MoveCalculationRoot(tree, localTaxa.localOutGroup) != NO_ERROR) return ERROR;
+      if (InitializeTreeCalibrations(tree) != NO_ERROR) return ERROR;
+    }
+  }
+  return NO_ERROR;
 }
 
 void FreeModel() {

@@ -13,6 +13,9 @@ Status SetUpAnalysis(Seed& seed);
 // it. Call it first in commands that run, show or change the analysis. ERROR after a message.
 Status EnsureAnalysis();
 
+// Roots the unrooted trees of an analysis at taxa.outGroupNum, which has changed.
+Status MoveOutgroup();
+
 void SetLocalTaxa();  // renews localTaxa from the deleted flags
 void FreeModel();     // releases settings of the divisions and all that the set-up built
 

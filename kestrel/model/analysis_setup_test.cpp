@@ -58,6 +58,45 @@ TEST_F(SetUpAnalysisTest, FailureLeavesNothingOfTheFormerAnalysis) {
   EXPECT_EQ(SetUpAnalysis(settings.globalSeed), NO_ERROR);
 }
 
+struct ChangeCase {
+  std::string name, model, change;
+  std::string note;  // of the settings that the change loses
+};
+class ChangeTest : public KestrelTest, public testing::WithParamInterface<ChangeCase> {};
+
+TEST_P(ChangeTest, LosesNoSettingsInSilence) {
+  ASSERT_EQ(
+      Execute(DataBlock({"ape ACGACG", "bat ACTAGA", "cat AAGACA", "dog ACGTCA"}) +
+              GetParam().model + "\nstartvals pi=(.1,.2,.3,.4);\npropset Dirichlet(Pi)$prob=7;\n"),
+      NO_ERROR)
+      << printed;
+  ASSERT_EQ(Execute(GetParam().change + "\nshowparams;"), NO_ERROR) << printed;
+  const std::string note = GetParam().note;
+  const bool keepsStart = note.find("start values") == std::string::npos;
+  EXPECT_THAT(printed, HasSubstr(note));
+  EXPECT_EQ(printed.find("NOTE: ") == std::string::npos, note.empty());
+  EXPECT_EQ(GetParamSubVals(*modelSettings[0].stateFreq, 7, 0)[3], keepsStart ? 0.4 : 0.25);
+  EXPECT_EQ(moves[0]->chains[7].relProposalProb, note.empty() ? 7.0 : 0.5);
+}
+
+constexpr const char* kAll =
+    "   NOTE: The analysis is set up anew. This resets: start values, proposal settings\n";
+INSTANTIATE_TEST_SUITE_P(
+    Commands, ChangeTest,
+    testing::Values(
+        ChangeCase{"Outgroup", "", "outgroup cat;", ""},
+        ChangeCase{"PairsWithoutDoublets", "", "pairs 1:2;", ""},
+        ChangeCase{"BreaksWithoutCodons", "lset rates=adgamma;", "databreaks 2;", ""},
+        ChangeCase{"CalibrationWithoutAges", "prset brlenspr=clock:uniform;",
+                   "calibrate ape=fixed(1);", ""},
+        ChangeCase{"CalibratedAges", "prset brlenspr=clock:uniform nodeagepr=calibrated;",
+                   "calibrate ape=fixed(1);", kAll},
+        ChangeCase{"Exclusion", "", "exclude 2;", kAll},
+        ChangeCase{"UserLevel", "", "set userlevel=developer;",
+                   "   NOTE: This resets the proposal settings\n"},
+        ChangeCase{"Runs", "", "mcmcp nruns=3;", "   NOTE: This resets the proposal settings\n"}),
+    [](const auto& test) { return test.param.name; });
+
 struct ModelCase {
   std::string name;
   std::string format;

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "kestrel/base/memory.hpp"
+#include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
 namespace {
@@ -29,6 +31,10 @@ std::string MoveName(const MoveType& moveType, const Param& param) {
 }  // namespace
 
 void SetMoves() {
+  if (analysis.hasProposalSettings) {
+    PrintMessage("NOTE: This resets the proposal settings\n");
+    analysis.hasProposalSettings = NO;
+  }
   usedMoves.clear();
   moves.clear();
   for (const Param& param : params) {

@@ -7,7 +7,9 @@
 
 namespace kestrel {
 
-void SetMoves();  // the proposals that apply to the current parameters
+// The proposals that apply to the current parameters, with default settings. A line tells when this
+// loses the user's.
+void SetMoves();
 
 // With the default settings for all chains.
 std::unique_ptr<McmcMove> AllocateMove(const MoveType& moveType, const Param& param);

@@ -9,6 +9,7 @@
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/model_commands/chain_settings.hpp"
 #include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_info.hpp"
 #include "kestrel/records/move_records.hpp"
 
 namespace kestrel {
@@ -88,6 +89,7 @@ Status Store(const std::string& tkn) {
   for (const int chain : setting.selection.Chains()) {
     ValueOf(setting.move->chains[chain], setting.value) = *number;
   }
+  analysis.hasProposalSettings = YES;
   parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
   return NO_ERROR;
 }

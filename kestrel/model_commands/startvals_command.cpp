@@ -11,6 +11,7 @@
 #include "kestrel/model_commands/start_numbers.hpp"
 #include "kestrel/model_commands/start_trees.hpp"
 #include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
 namespace {
@@ -85,6 +86,7 @@ Status TakeTree(const std::string& tkn) {
   if (setting.param == nullptr) return NO_ERROR;
   int index = 0;
   if (GetUserTreeFromName(index, tkn) != NO_ERROR) return Refuse("Error in finding user tree\n");
+  analysis.hasStartValues = YES;
   for (const int chain : setting.selection.Chains()) {
     if (SetStartTree(*setting.param, index, chain) != NO_ERROR) return ERROR;
   }
@@ -116,7 +118,9 @@ Status TakeValueToken(const std::string& tkn) {
       return NO_ERROR;
     default:
       parser.expecting = kAfterSetting;
-      return setting.numbers ? setting.numbers->Store(setting.selection.Chains()) : NO_ERROR;
+      if (!setting.numbers) return NO_ERROR;
+      analysis.hasStartValues = YES;
+      return setting.numbers->Store(setting.selection.Chains());
   }
 }
 

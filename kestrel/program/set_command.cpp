@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
@@ -42,8 +43,8 @@ Status SetFlag(bool& flag, const char* option, const std::string& text, const ch
 Status SetUserLevel(const std::string& text) {
   const std::string value = Keyword("userlevel", text);
   if (value.empty()) return ERROR;
-  settings.userLevel = value == "Standard" ? USERLEVEL_STANDARD : USERLEVEL_DEVELOPER;
-  SetMoves();
+  const int level = value == "Standard" ? USERLEVEL_STANDARD : USERLEVEL_DEVELOPER;
+  if (std::exchange(settings.userLevel, level) != level) SetMoves();
   PrintMessage("Setting userlevel to %s\n", value.c_str());
   return NO_ERROR;
 }

@@ -136,6 +136,11 @@ struct Analysis {
   bool inferSiteRates = NO;
   bool inferSiteOmegas = NO;
   bool inferPosSel = NO;
+
+  // What commands have put into it, which a new set-up throws away.
+  bool hasStartValues = NO;       // startvals
+  bool hasProposalSettings = NO;  // propset
+  bool hasRun = NO;               // the chains are where the last run left them
 };
 inline Analysis analysis;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
