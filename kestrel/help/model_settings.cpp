@@ -88,7 +88,7 @@ std::string BranchLengths(const ModelParams& m) {
 
 constexpr SettingsTable kLset(13, 38, 66);
 constexpr SettingsTable kPrset(17, 29, 66);
-constexpr SettingsTable kReport(16, 25, 66);
+constexpr SettingsTable kReport(16, 25, 56);
 
 void PrintLset(const ModelParams& m) {
   kLset.PrintHeading();
@@ -227,7 +227,7 @@ void PrintReport(const ModelParams& m) {
   kReport.Row("Possel", kYesNo, m.reportPosSel);
   kReport.Row("Siteomega", kYesNo, m.reportSiteOmegas);
   PrintBlankLine();
-  kReport.PrintTableRule();
+  kPrset.PrintTableRule();  // the three pages end alike
 }
 
 }  // namespace

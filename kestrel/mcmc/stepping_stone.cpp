@@ -298,12 +298,13 @@ std::unique_ptr<SteppingStones> PlanSteps(ActiveRun& run, DiagnosticStep& diagno
                                           RunFiles& files, const std::vector<KesFlt>& stepSums) {
   const int requested = chainParams.numGen;
   const Schedule schedule = MakeSchedule();
-  if (schedule.length == schedule.burnin) {
-    RefuseShortSteps();
-    return nullptr;
-  }
   chainParams.numGen = schedule.EndOf(chainParams.numStepsSS);
   PrintSchedule(schedule, requested);
+  if (schedule.length == schedule.burnin) {
+    RefuseShortSteps();
+    chainParams.numGen = requested;
+    return nullptr;
+  }
   if (run.generation >= chainParams.numGen) {
     PrintMessage(
         "All steps were already finished in the previous run you are trying to append to.\n");

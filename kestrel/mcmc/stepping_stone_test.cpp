@@ -96,6 +96,8 @@ TEST_F(SteppingStoneTest, RefusesStepsWithoutSamples) {
            {"ssp nsteps=0;", "   There must be at least one step\n"},
            {"ssp alpha=0;", "   Alpha must be greater than 0\n"},
            {"ss ngen=1000 samplefreq=100 nsteps=20;",
+            "   20 steps will be used with 0 generations (0 samples) within each step.  \n"},
+           {"ss;",
             "   There is less then one sample in each step of stepping-stone sampling.  \n"}}) {
     EXPECT_EQ(Execute(command), ERROR);
     EXPECT_THAT(printed, HasSubstr(message));
