@@ -33,6 +33,24 @@ bool AreLinked(int paramType, int division1, int division2) {
          IsModelSame(paramType, division1, division2, isApplic1, isApplic2);
 }
 
+// What lies behind the lengths of a clock tree.
+bool BelongsToTree(int paramType) {
+  return paramType == PARAM_SPECRATE || paramType == PARAM_EXTRATE || paramType == PARAM_POPSIZE ||
+         paramType == PARAM_GROWTH;
+}
+
+// Populations belong to the species tree where there is one.
+bool HaveSameTree(int paramType, int division1, int division2) {
+  const auto isInSpeciesTree = [](int division) {
+    return modelParams[division].topologyPr == "Speciestree";
+  };
+  if (paramType == PARAM_POPSIZE && isInSpeciesTree(division1) && isInSpeciesTree(division2)) {
+    return YES;
+  }
+  const std::vector<int>& trees = links.activeParams[PARAM_BRLENS];
+  return trees[division1] > 0 && trees[division1] == trees[division2];
+}
+
 // The number of the parameter that the division shares with an earlier one, 0 when it needs its
 // own and -1 when it has none.
 int EarlierParam(int paramType, int division) {
@@ -40,8 +58,12 @@ int EarlierParam(int paramType, int division) {
   bool appliesToo = NO;
   IsModelSame(paramType, division, division, applies, appliesToo);
   if (!applies || !HasParameters(paramType)) return -1;
+  const std::vector<int>& numbers = links.activeParams[paramType];
+  for (int earlier = 0; BelongsToTree(paramType) && earlier < division; ++earlier) {
+    if (numbers[earlier] > 0 && HaveSameTree(paramType, earlier, division)) return numbers[earlier];
+  }
   for (int earlier = 0; earlier < division; ++earlier) {
-    if (AreLinked(paramType, earlier, division)) return links.activeParams[paramType][earlier];
+    if (AreLinked(paramType, earlier, division)) return numbers[earlier];
   }
   return 0;
 }
@@ -94,6 +116,14 @@ void SetUpLinkTable() {
     }
   }
   AgreeOnRatemultFormat();
+}
+
+bool IsTiedToTree(int paramType, int division) {
+  if (!BelongsToTree(paramType)) return NO;
+  for (int other = 0; other < characters.numCurrentDivisions; ++other) {
+    if (other != division && HaveSameTree(paramType, other, division)) return YES;
+  }
+  return NO;
 }
 
 }  // namespace kestrel

@@ -6,6 +6,7 @@
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/params.hpp"
 
 namespace kestrel {
 namespace {
@@ -57,6 +58,46 @@ TEST_F(LinkTableTest, ContinuousCharactersHaveATreeOnly) {
   for (const std::vector<int>& row : links.activeParams) numParams += row[0] > 0 ? 1 : 0;
   EXPECT_EQ(numParams, 3);  // with branch lengths and their multiplier
 }
+
+struct TreeCase {
+  std::string name, commands, params;  // those with a population or speciation of their own
+};
+class OneTreeTest : public LinkTableTest, public testing::WithParamInterface<TreeCase> {};
+
+TEST_P(OneTreeTest, HasOneParameterOfEachKind) {
+  ASSERT_EQ(Execute(DataBlock({"ape ACG001", "bat ACT010", "cat AAG011", "dog CCG110"},
+                              "datatype=mixed(dna:1-3,standard:4-6)") +
+                    GetParam().commands),
+            NO_ERROR)
+      << printed;
+  std::string names;
+  for (const Param& param : params) {
+    const int type = param.paramType;
+    if ((type >= PARAM_SPECRATE && type <= PARAM_POPSIZE) || type == PARAM_GROWTH) {
+      names += (names.empty() ? "" : " ") + param.name;
+    }
+  }
+  EXPECT_EQ(names, GetParam().params);
+}
+INSTANTIATE_TEST_SUITE_P(
+    Models, OneTreeTest,
+    testing::Values(
+        TreeCase{"PriorsForAllDataTypes",
+                 "prset brlenspr=clock:coalescence popsizepr=gamma(2,1) growthpr=uniform(0,5);\n"
+                 "lset ploidy=haploid;",
+                 "Popsize{all} R_pop{all}"},
+        TreeCase{"UnlinkedOnOneTree",
+                 "unlink theta=(all) growthrate=(all);\nprset brlenspr=clock:coalescence;",
+                 "Popsize{all} R_pop{all}"},
+        TreeCase{"UnlinkedBeforeTheTrees",
+                 "prset brlenspr=clock:birthdeath;\nunlink speciationrate=(all);\n"
+                 "unlink topology=(all);",
+                 "Lambda-mu{1} Lambda-mu{2} Mu/lambda{all}"},
+        TreeCase{"GeneTreesInASpeciesTree",
+                 "unlink theta=(all) topology=(all);\n"
+                 "prset topologypr=speciestree brlenspr=clock:speciestreecoalescence;",
+                 "Popsize{all}"}),
+    [](const auto& test) { return test.param.name; });
 
 TEST_F(LinkTableTest, SharedRateMultipliersAreReportedInOneWay) {
   ReadData("datatype=mixed(restriction:1-2,restriction:3-4,restriction:5-6)");

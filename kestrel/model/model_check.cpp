@@ -7,6 +7,7 @@
 #include "kestrel/base/processes.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/base/text.hpp"
+#include "kestrel/model/parameter_links.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
@@ -67,6 +68,21 @@ bool HasDatedNodes(const BinaryTree& tree) {
          });
 }
 
+// The sizes belong to the species tree.
+Status CheckPopulations() {
+  const ModelParams& first = modelParams[0];
+  for (int i = 1; i < characters.numCurrentDivisions; ++i) {
+    bool applies = NO;
+    bool appliesToo = NO;
+    const bool isSame = IsModelSame(PARAM_POPSIZE, 0, i, applies, appliesToo) &&
+                        modelParams[i].popVarPr == first.popVarPr;
+    if (isSame || !applies || !appliesToo) continue;
+    PrintMessage("ERROR: All gene trees must have the same population size prior\n");
+    return Refuse("       if they fold into a species tree.\n");
+  }
+  return NO_ERROR;
+}
+
 Status CheckGeneTrees() {
   if (taxa.numSpecies == 1) return Refuse("ERROR: A species tree needs more than one species\n");
   for (int i = 0; i < numTrees() - 1; ++i) {  // the last one is the species tree
@@ -80,7 +96,7 @@ Status CheckGeneTrees() {
       return Refuse("       if they fold into a species tree.\n");
     }
   }
-  return NO_ERROR;
+  return CheckPopulations();
 }
 
 Status CheckCalibrations() {

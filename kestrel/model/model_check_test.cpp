@@ -124,7 +124,16 @@ INSTANTIATE_TEST_SUITE_P(
                     for (ModelParams& each : modelParams) Fold(each);
                     model.clockPrior = "Birthdeath";
                   },
-                  "   ERROR: All gene trees must have a speciestreecoalescence prior\n", ERROR}),
+                  "   ERROR: All gene trees must have a speciestreecoalescence prior\n", ERROR},
+        CheckCase{"GeneTreeOfAnotherPopulation",
+                  [](auto& model, auto& /*tree*/) {
+                    for (ModelParams& each : modelParams) {
+                      Fold(each);
+                      each.brlensPr = "Clock";
+                    }
+                    model.popSizeLognormal[0] = 1.0;
+                  },
+                  "   ERROR: All gene trees must have the same population size prior\n", ERROR}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

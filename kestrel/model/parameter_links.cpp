@@ -296,6 +296,7 @@ bool SameClock(const Settings& a, const Settings& b) {
     return SameSpeciation(a, b) && SameExtinction(a, b) && AreEqual(a.sampleProb, b.sampleProb) &&
            a.sampleStrat == b.sampleStrat;
   }
+  if (a.clockPrior == "Coalescence" && !SameGrowth(a, b)) return false;
   return SamePopSize(a, b) && a.ploidy == b.ploidy;
 }
 

@@ -259,7 +259,7 @@ KesFlt LnPriorProbGeneTree(const BinaryTree& geneTree, const BinaryTree& species
                            std::span<const KesFlt> popSizes, KesFlt clockRate) {
   std::vector<BranchLineages> branches = SortIntoBranches(geneTree, speciesTree);
   if (branches.empty()) return kLnZero;
-  const KesFlt ploidy = PloidyFactor(modelParams[speciesTree.divisions[0]].ploidy);
+  const KesFlt ploidy = PloidyFactor(modelParams[geneTree.divisions[0]].ploidy);
   KesFlt sum = 0.0;
   for (const TreeNode* node : speciesTree.allDownPass) {
     if (node == speciesTree.root) continue;

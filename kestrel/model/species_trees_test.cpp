@@ -5,6 +5,7 @@
 #include "kestrel/model/clock_rate_start.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/clock_trees.hpp"
@@ -69,6 +70,19 @@ TEST_F(SpeciesTreesTest, DensitiesAreThoseOfAges) {
   Scale(geneTree, 0.01);
   Scale(SpeciesTree(), 0.01);
   EXPECT_NEAR(LnPriorProbGeneTree(geneTree, SpeciesTree(), sizes, 0.01), lnDensity, 1e-9);
+}
+
+TEST_F(SpeciesTreesTest, EachGeneHasItsPloidy) {
+  Start("lset applyto=(2) ploidy=haploid;");
+  const auto density = [](int gene, KesFlt size) {
+    const std::vector<KesFlt> sizes = {size};
+    return LnPriorProbGeneTree(GetTree(*Parameter().subParams[gene], 0, 0), SpeciesTree(), sizes,
+                               1.0);
+  };
+  const KesFlt haploid = density(1, 0.2);
+  EXPECT_NE(haploid, density(1, 0.1));
+  modelParams[1].ploidy = "Diploid";
+  EXPECT_DOUBLE_EQ(density(1, 0.1), haploid);  // 4 * 0.1 = 2 * 0.2
 }
 
 TEST_F(SpeciesTreesTest, GroupsJoinAtTheSmallestDepthBetweenThem) {

@@ -6,8 +6,10 @@
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/model/link_table.hpp"
 #include "kestrel/model_commands/division_lists.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
@@ -98,7 +100,16 @@ Status DoUnlink() {
       links.linkTable[type][division] = ++links.linkNum;
     }
   }
-  return SetUpAnalysis(settings.globalSeed);
+  if (SetUpAnalysis(settings.globalSeed) != NO_ERROR) return ERROR;
+  for (const auto& [name, type] : kKeywords) {
+    const bool mustWait = std::ranges::any_of(request.divisions[type], [type = type](int division) {
+      return IsTiedToTree(type, division);
+    });
+    if (!mustWait) continue;
+    PrintMessage("NOTE: A tree has one %s. Unlinking it takes effect once the trees are separate\n",
+                 Lowered(std::string(name)).c_str());
+  }
+  return NO_ERROR;
 }
 
 }  // namespace kestrel

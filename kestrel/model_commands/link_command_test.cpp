@@ -50,6 +50,15 @@ TEST_F(LinkCommandTest, UnlinkSeparatesAndLinkJoins) {
   EXPECT_EQ(Execute("unlink bmvar=(1);"), ERROR);
 }
 
+TEST_F(LinkCommandTest, UnlinkingWaitsForSeparateTrees) {
+  const std::string note =
+      "   NOTE: A tree has one theta. Unlinking it takes effect once the trees are separate\n";
+  ASSERT_EQ(Execute("unlink theta=(1,2) shape=(all);"), NO_ERROR);
+  EXPECT_THAT(printed, testing::EndsWith(note));
+  ASSERT_EQ(Execute("unlink topology=(all) theta=(all);"), NO_ERROR);
+  EXPECT_EQ(printed.find("NOTE"), std::string::npos);
+}
+
 TEST_F(LinkCommandTest, RefusesDivisionsThatDoNotExist) {
   for (const char* const list : {"(7)", "(0)", "(0-2)", "(3-7)"}) {
     EXPECT_EQ(Execute(std::string("link shape=") + list + ";"), ERROR);

@@ -36,7 +36,6 @@ constexpr auto kKeywordOptions = std::to_array<ModelOption>({
     {.name = "Ploidy",
      .shown = "ploidy level",
      .refusal = "Invalid ploidy level argument",
-     .scope = kNucleotides,
      .keyword = &M::ploidy},
     {.name = "Rates", .scope = kDiscrete, .keyword = &M::ratesModel},
     {.name = "Omegavar",

@@ -55,8 +55,7 @@ Status StoreNumbers(const ModelOption& option) {
   }
   if (CheckNumbers(form, NumberCheck::kComplete) != NO_ERROR) return ERROR;
   std::vector<int> divisions;
-  const OptionScope& scope = option.numbersScope ? *option.numbersScope : option.scope;
-  if (FindTargets(option, scope, divisions) != NO_ERROR) return ERROR;
+  if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
   for (const int division : divisions) {
     std::ranges::copy(numbers, form.numbers(ChangeSettings(division)).begin());
     if (CheckNumbers(form, NumberCheck::kStored) != NO_ERROR) return ERROR;

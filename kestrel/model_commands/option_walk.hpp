@@ -72,8 +72,7 @@ struct ModelOption {
   std::string_view name;                          // in the parameter table
   const char* shown = "";                         // in messages, if that differs
   const char* refusal = "";                       // of its value; else "Invalid <name> argument"
-  OptionScope scope = {};                         // who gets the keyword
-  std::optional<OptionScope> numbersScope = {};   // who gets the numbers, if not all of them
+  OptionScope scope = {};                         // who gets the value
   std::string ModelParams::*keyword = nullptr;    // null when it isn't kept
   void (*keywordStored)(int division) = nullptr;  // changes what depends on it
   std::array<NumberForm, 5> forms = {};           // the other keywords stand by themselves

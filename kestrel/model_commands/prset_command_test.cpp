@@ -209,7 +209,6 @@ TEST_F(PrsetTest, GoesToTheChosenDivisionsWithFittingData) {
   Refuse("applyto=(2,4) tratiopr=beta(1,1)",
          "Warning: Tratiopr can be set only for partition containing either DNA or RNA "
          "data.\t\t\t\t\t\t\tCurrently there is no active partition with such data.\n");
-  Refuse("applyto=(2) popsizepr=fixed(5)", "Warning: Popsizepr can be set only for partition");
 }
 
 TEST_F(PrsetTest, GivesEachDivisionItsRateParameter) {
@@ -246,6 +245,11 @@ TEST_F(PrsetTest, TakesTheRatesOfAnAminoAcidMatrix) {
   EXPECT_THAT(printed, HasSubstr("   Setting Aarevmatpr to Fixed(\n      2.00,1.00,"));
   EXPECT_THAT(printed, HasSubstr(line + ",\n" + line + ")\n      for partition 2\n"));
   EXPECT_EQ(modelParams[1].aaRevMatFix[0], 2.0);
+
+  // Translated nucleotides are proteins, too.
+  Run(DataBlock({"ape ACG", "bat ACG", "cat ACG", "dog AGG"}) +
+      "lset nucmodel=protein;\nprset aarevmatpr=dirichlet(380);");
+  EXPECT_EQ(modelParams[0].aaRevMatDir[189], 2.0);
 }
 
 struct RefusalCase {

@@ -164,7 +164,6 @@ constexpr auto kOptions =
                          "Symmetric Dirichlet(#)"}}}},
             {.name = "Aarevmatpr",
              .scope = kModelledProtein,
-             .numbersScope = kProtein,
              .keyword = &M::aaRevMatPr,
              .keywordStored = [](int division) { modelParams[division].aaRevMatDir.fill(1.0); },
              .forms = {{{.keyword = "Dirichlet",
@@ -352,7 +351,6 @@ constexpr auto kOptions =
              .keyword = &M::sampleStrat,
              .confirm = [](const ModelOption&, const std::string&, int) {}},
             {.name = "Popsizepr",
-             .numbersScope = kNucleotide,
              .keyword = &M::popSizePr,
              .forms =
                  {{{"Lognormal",
@@ -378,7 +376,6 @@ constexpr auto kOptions =
                     {AtLeast(kAboveTiny, "Popsizepr cannot be fixed to 0.0")}}}}},
             {.name = "Popvarpr", .keyword = &M::popVarPr},
             {.name = "Growthpr",
-             .numbersScope = kNucleotide,
              .keyword = &M::growthPr,
              .forms = {{{"Uniform", At<&M::growthUni>, {kBounds}},
                         {.keyword = "Exponential",
