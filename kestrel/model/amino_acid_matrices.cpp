@@ -1,14 +1,13 @@
 #include "kestrel/model/amino_acid_matrices.hpp"
 
-#include <cstddef>
 #include <numeric>
 
-#include "kestrel/model/published_aa_models.hpp"
+#include "common/models/protein_models.hpp"
 
 namespace kestrel {
 namespace {
 
-AaRates ScaledRates(const PublishedAaModel& model) {
+AaRates ScaledRates(const common::ProteinModel& model) {
   AaRates result;
   const KesFlt sum = std::accumulate(model.frequencies.begin(), model.frequencies.end(), 0.0);
   for (int i = 0; i < 20; ++i) result.pi[i] = model.frequencies[i] / sum;
@@ -30,17 +29,34 @@ AaRates ScaledRates(const PublishedAaModel& model) {
   return result;
 }
 
+common::ProteinModel Poisson() {
+  common::ProteinModel model{};
+  model.exchangeabilities.fill(1.0);
+  model.frequencies.fill(1.0);
+  return model;
+}
+
+common::ProteinModel Mtrev() {
+  constexpr int kLeucine = 10;
+  common::ProteinModel model = common::kMtRevModel;
+  model.frequencies[kLeucine] = 0.168;
+  return model;
+}
+
 // In the order of AaModel.
 std::array<AaRates, 10> SetAARates() {
-  std::array<AaRates, 10> models;
-  PublishedAaModel poisson{};
-  poisson.exchangeabilities.fill(1.0);
-  poisson.frequencies.fill(1.0);
-  models[0] = ScaledRates(poisson);
-  for (std::size_t i = 0; i < publishedAaModels.size(); ++i) {
-    models[i + 1] = ScaledRates(publishedAaModels[i]);
-  }
-  return models;
+  return {
+      ScaledRates(Poisson()),
+      ScaledRates(common::kJttModel),
+      ScaledRates(common::kDayhoffModel),
+      ScaledRates(Mtrev()),
+      ScaledRates(common::kMtMamModel),
+      ScaledRates(common::kWagModel),
+      ScaledRates(common::kRtRevModel),
+      ScaledRates(common::kCpRevModel),
+      ScaledRates(common::kVtModel),
+      ScaledRates(common::kBlosum62Model),
+  };
 }
 
 }  // namespace

@@ -32,7 +32,7 @@ TEST_P(GetAaRatesTest, IsThePublishedModelWithMeanRateOne) {
   }
   EXPECT_NEAR(meanRate, 1.0, 1e-14);
   EXPECT_NEAR(std::accumulate(model.pi.begin(), model.pi.end(), 0.0), 1.0, 1e-14);
-  EXPECT_NEAR(model.pi[0] / GetParam().frequencyOfA, 1.0, 0.0011);
+  EXPECT_NEAR(model.pi[0] / GetParam().frequencyOfA, 1.0, 2e-6);
 
   const auto exchangeability = [&](int i, int j) { return model.rates[i * 20 + j] / model.pi[j]; };
   EXPECT_NEAR(exchangeability(0, 2) / exchangeability(0, 1), GetParam().AN / GetParam().AR, 1e-12);
@@ -44,7 +44,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(AaModelCase{"Poisson", AAMODEL_POISSON, 0.05, 1, 1, 1},
                     AaModelCase{"Jones", AAMODEL_JONES, 0.076748, 58, 54, 16},
                     AaModelCase{"Dayhoff", AAMODEL_DAYHOFF, 0.087127, 27, 98, 28},
-                    AaModelCase{"Mtrev", AAMODEL_MTREV, 0.072, 23.18, 26.95, 1.90},
+                    AaModelCase{"Mtrev", AAMODEL_MTREV, 0.072 / 0.999, 23.18, 26.95, 1.90},
                     AaModelCase{"Mtmam", AAMODEL_MTMAM, 0.0692, 32, 2, 0},
                     AaModelCase{"Wag", AAMODEL_WAG, 0.0866279, 0.551571, 0.509848, 0.314730},
                     AaModelCase{"Rtrev", AAMODEL_RTREV, 0.0646, 34, 51, 59},
