@@ -270,6 +270,7 @@ void ReadOptimised(Reading& reading, Text text) {
   }
   optim.opt_topo = topology;
   optim.opt_bl = lengths;
+  if (text == "r") optim.opt_free_param = true;
 }
 
 void ReadRandomStarts(Reading& reading, Text text) {

@@ -71,7 +71,10 @@ INSTANTIATE_TEST_SUITE_P(
         SettingsCase{"RatesAlone",
                      {"-o", "r"},
                      HOLDS(!optim.opt_topo && !optim.opt_bl && optim.opt_alpha && optim.opt_kappa &&
-                           !optim.opt_free_param)},
+                           optim.opt_free_param)},
+        SettingsCase{"ScoreAlone",
+                     {"-o", "n"},
+                     HOLDS(!optim.opt_topo && !optim.opt_bl && !optim.opt_free_param)},
         SettingsCase{
             "SupportTest", {"-b", "-3"}, HOLDS(run.alrt_kind == kMinSupport && model.n_boot == 0)},
         SettingsCase{"BootstrapOfEveryDataSet",

@@ -142,6 +142,19 @@ INSTANTIATE_TEST_SUITE_P(
                     SearchCase{"FixedTopology", {"-o", "lr"}}),
     [](const auto& test) { return test.param.name; });
 
+TEST_F(SorrelTest, FitsTheModelToATreeThatStays) {
+  Write("a.phy", SimulatedFile({.taxa = 6, .sites = 300}));
+  std::vector<double> scores;
+  std::vector<std::string> trees;
+  for (const std::string optimised : {"n", "r"}) {
+    ASSERT_EQ(Sorrel({"-o", optimised, "-b", "0"}).status, 0);
+    scores.push_back(NumbersBehind("Log-likelihood: \t\t\t", Statistics())[0]);
+    trees.push_back(Tree());
+  }
+  EXPECT_GT(scores[1], scores[0] + 1.0);
+  EXPECT_EQ(trees[1], trees[0]);
+}
+
 TEST_F(SorrelTest, CountsTheReplicatesThatHaveAnEdge) {
   Write("a.phy", SimulatedFile({.taxa = 6, .sites = 1500, .length = 0.3}));
   const common::Outcome run = Sorrel({"-b", "21", "-c", "1"});
