@@ -89,6 +89,8 @@ INSTANTIATE_TEST_SUITE_P(
         RefusedTree{"TooManyEntries", "begin trees; translate 1 a, 2 b, 3 c, 4 d, 5 e;",
                     "Too many entries in translation table. Maximum number of taxon names to "
                     "translate is 4"},
+        RefusedTree{"Polytomy", "begin trees; tree t = (1,2,3,4);", "Taxa missing in tree"},
+        RefusedTree{"InnerPolytomy", "begin trees; tree t = (1,(2,3,4));", "Taxa missing in tree"},
         RefusedTree{"CommentAfterName", "begin trees; tree t = (ape[&x],bat);",
                     "Expecting ': or , or )'"},
         RefusedTree{"EventsWithoutPlaces", "begin trees; tree t [&E e] = [&R] (1:1[&E e 2],2:1);",

@@ -30,10 +30,8 @@ std::optional<int> TipLabels::Find(const std::string& label) const {
 
 void CompareWithTaxa(TranslateTable& table) {
   const TipLabels taxonNames({});
-  table.isTranslateDiff = table.numTranslates() != taxa.numTaxa ||
-                          !std::ranges::all_of(table.transFrom, [&](const std::string& name) {
-                            return taxonNames.Find(name).has_value();
-                          });
+  table.isTranslateDiff = !std::ranges::all_of(
+      table.transFrom, [&](const std::string& name) { return taxonNames.Find(name).has_value(); });
 }
 
 }  // namespace kestrel

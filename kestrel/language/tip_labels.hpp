@@ -18,8 +18,8 @@ class TipLabels {
   // The index of the tip with this label, in any case.
   std::optional<int> Find(const std::string& label) const;
 
-  // By tip index. The indices are those of the taxa, or the places in a table whose names aren't
-  // exactly those of the taxa.
+  // By tip index. The indices are those of the taxa, or the places in a table with names that no
+  // taxon has.
   const std::vector<std::string>& Names() const { return names_; }
   bool IsTranslated() const { return isTranslated_; }
 
@@ -31,7 +31,7 @@ class TipLabels {
   std::unordered_map<std::string, int> indices_;  // by label in lower case
 };
 
-// Finds out whether the names of a table that has been read are those of the taxa.
+// Finds out whether all names of a table that has been read are taxa.
 void CompareWithTaxa(TranslateTable& table);
 
 }  // namespace kestrel

@@ -208,13 +208,14 @@ void TreeReader::TakeTip(int index) {
   current_->label = labels_.Names()[index];
 }
 
-// All clades have two children, only that of an unrooted tree's root may have a third.
+// All clades have two children, only that of an unrooted tree's root may have a third. Samples may
+// be less resolved.
 Status TreeReader::Complete() {
   PolyTree& tree = *tree_;
   GetPolyDownPass(tree);
   tree.nIntNodes = static_cast<int>(tree.intDownPass.size());
   const bool isRooted = NumChildren(*tree.root) == 2;
-  if (tree.nNodes != 2 * tree.nIntNodes + (isRooted ? 1 : 2)) {
+  if (!isSample_ && tree.nNodes != 2 * tree.nIntNodes + (isRooted ? 1 : 2)) {
     return Refuse("Taxa missing in tree\n");
   }
   if (tree.isRooted && !isRooted) {

@@ -77,8 +77,6 @@ TEST_P(RefusedTreeTest, HasItsMessage) {
 INSTANTIATE_TEST_SUITE_P(
     Trees, RefusedTreeTest,
     testing::Values(
-        RefusedCase{"Polytomy", "t = (ape,bat,cat,2);", "Taxa missing in tree"},
-        RefusedCase{"InnerPolytomy", "t = (ape,(bat,cat,2));", "Taxa missing in tree"},
         RefusedCase{"SingleChild", "t = ((ape),bat,cat);",
                     "taxon is surrounded with brackets or there is a clade surrounded by double "
                     "brackets."},

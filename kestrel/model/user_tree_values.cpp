@@ -7,6 +7,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/parameter_types.hpp"
+#include "kestrel/records/taxa.hpp"
 #include "kestrel/records/user_trees.hpp"
 #include "kestrel/trees/polytomous_edits.hpp"
 #include "kestrel/trees/polytomous_tree.hpp"
@@ -51,6 +52,10 @@ PolyTreePtr PrunedUserTree(int index) {
   PolyTreePtr tree = AllocatePolyTree(original.memnodes() / 2);
   CopyToPolyTreeFromPolyTree(*tree, original);
   if (PrunePolyTree(*tree) != NO_ERROR) return nullptr;
+  if (tree->nNodes - tree->nIntNodes < localTaxa.numLocalTaxa) {
+    PrintMessage("Tree '%s' does not include all taxa\n", tree->name.c_str());
+    return nullptr;
+  }
   ResetTipIndices(*tree);
   ResetIntNodeIndices(*tree);
   return tree;

@@ -18,7 +18,7 @@ struct TranslateTable {
   std::vector<std::string> transTo;    // what stands in the tree descriptions
   std::vector<std::string> transFrom;  // the taxon name that it stands for
   bool isTranslateDef = NO;
-  bool isTranslateDiff = NO;  // the names aren't exactly those of the taxa
+  bool isTranslateDiff = NO;  // some name is no taxon
 
   int numTranslates() const { return static_cast<int>(transTo.size()); }
 };

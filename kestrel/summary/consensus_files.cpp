@@ -152,4 +152,8 @@ std::string ConsensusBlocks(const TreeSummary& summary, const PolyTree& tree) {
   return text + "end;\n";
 }
 
+std::string TopologyText(const PolyTree& tree) {
+  return Newick(*tree.root, [](const PolyNode& /*node*/) { return std::string(); });
+}
+
 }  // namespace kestrel

@@ -1,5 +1,6 @@
 #include "kestrel/summary/sumt_command.hpp"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 #include <vector>
@@ -21,6 +22,7 @@
 #include "kestrel/summary/tree_probabilities.hpp"
 #include "kestrel/summary/tree_summary.hpp"
 #include "kestrel/trees/packed_trees.hpp"
+#include "kestrel/trees/polytomous_tree.hpp"
 
 namespace kestrel {
 namespace {
@@ -66,7 +68,24 @@ Status OpenTreeFiles(int treeNo, std::vector<TreeFile>& files) {
   return NO_ERROR;
 }
 
+// Such a tree can't be packed, but its splits tell it from all others.
+void CountUnresolved(const PolyTree& tree, TreeSummary& summary) {
+  std::vector<BitSet> splits;
+  for (const PolyNode* node : tree.intDownPass) {
+    splits.emplace_back(node->split.begin(), node->split.end());
+  }
+  std::ranges::sort(splits);
+  BitSet key = {~BitsLong{0}};  // no packed tree starts with it
+  for (const BitSet& split : splits) key.insert(key.end(), split.begin(), split.end());
+  PolyTreePtr& example = summary.unresolved[summary.topologies.Add(key, 0)];
+  if (example != nullptr) return;
+  example = AllocatePolyTree(summary.trees.numTaxa());
+  CopyToPolyTreeFromPolyTree(*example, tree);
+}
+
 void CountTopology(const PolyTree& tree, TreeSummary& summary) {
+  const int basalBranches = tree.isRooted ? 2 : 3;
+  if (tree.nNodes != 2 * tree.nIntNodes + basalBranches - 1) return CountUnresolved(tree, summary);
   std::vector<int> order(summary.trees.orderLen());
   if (tree.isRooted) {
     StoreRPolyTopology(tree, order);

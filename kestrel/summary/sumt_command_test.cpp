@@ -160,6 +160,32 @@ TEST_F(SumtTest, LeavesOutDeletedAndAbsentTaxa) {
   EXPECT_THAT(printed, HasSubstr("Taxon 7 should not be in sampled tree\n"));
 }
 
+// As a run writes them after the deletion: the table holds the included taxa only.
+TEST_F(SumtTest, KnowsTheTaxaOfAnIncompleteTable) {
+  ASSERT_EQ(Execute("delete ape; outgroup dog;"), NO_ERROR) << printed;
+  Write("x.t",
+        "begin trees;\ntranslate 1 'bat-2', 2 cat, 3 dog, 4 emu;\n"
+        "tree a = ((1,2),3,4);\ntree a = ((1,2),3,4);\nend;\n");
+  ASSERT_EQ(Execute("sumt;"), NO_ERROR) << printed;
+  EXPECT_THAT(printed, AllOf(HasSubstr("The following taxon was absent from trees:\n      ape\n"),
+                             HasSubstr("- dog (4) "), HasSubstr("- emu (5) ")));
+  EXPECT_THAT(Read("x.parts"), HasSubstr("\t**.*\n"));  // dots are on the outgroup's side
+
+  Write("x.t", "begin trees;\ntranslate 2 cat, 3 dog, 4 emu;\ntree a = (2,3,4);\nend;\n");
+  ASSERT_EQ(Execute("sumt;"), NO_ERROR) << printed;
+  EXPECT_THAT(printed, HasSubstr("The following 2 taxa were absent from trees:\n"
+                                 "      ape and bat-2\n"));
+}
+
+TEST_F(SumtTest, TakesTreesWithPolytomies) {
+  WriteTrees("x.t", {"(1,2,3,(4,5))", "((2,1,3),5,4)", "((1,2),3,(4,5))", "(1,2,(3,4,5))"});
+  ASSERT_EQ(Execute("sumt showtreeprobs=yes;"), NO_ERROR) << printed;
+  EXPECT_THAT(Read("x.tstat"), HasSubstr("\t3\t0.750\n"));
+  EXPECT_THAT(Read("x.trprobs"),
+              AllOf(HasSubstr("tree_1 [p = 0.500, P = 0.500] = [&W 0.500000] (2,3,(4,5),1);\n"),
+                    HasSubstr("tree_3 "), Not(HasSubstr("tree_4 "))));
+}
+
 TEST_F(SumtTest, RefusesTreesThatDoNotBelongTogether) {
   const struct {
     const char* second;

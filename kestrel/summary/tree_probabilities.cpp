@@ -1,6 +1,7 @@
 #include "kestrel/summary/tree_probabilities.hpp"
 
 #include <array>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -8,7 +9,9 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/summary/consensus_files.hpp"
 #include "kestrel/trees/binary_tree.hpp"
+#include "kestrel/trees/consensus_drawings.hpp"
 #include "kestrel/trees/newick_writer.hpp"
 #include "kestrel/trees/packed_trees.hpp"
 #include "kestrel/trees/tree_conversions.hpp"
@@ -35,6 +38,45 @@ Status Unpack(const BitSet& packed, BinaryTree& tree) {
   const std::vector<int> order(packed.begin(), packed.end());
   return tree.isRooted ? RetrieveRTopology(tree, order) : RetrieveUTopology(tree, order);
 }
+
+// A sampled topology, packed or with polytomies.
+class Topology {
+ public:
+  // Resolved ones are unpacked into `tree`.
+  Topology(const TreeSummary& summary, int number, BinaryTree& tree) : tree_(tree) {
+    const auto unresolved = summary.unresolved.find(number);
+    if (unresolved != summary.unresolved.end()) {
+      unresolved_ = unresolved->second.get();
+    } else {
+      status_ = Unpack(summary.topologies.Splits()[number].partition, tree);
+    }
+  }
+  Status State() const { return status_; }
+
+  Status Show(std::span<const std::string_view> names) const {
+    constexpr int kScreenWidth = 80;
+    if (unresolved_ != nullptr) {
+      ShowConTree(nullptr, *unresolved_, kScreenWidth, NO);
+      return NO_ERROR;
+    }
+    if (LabelTree(tree_, names) != NO_ERROR) return ERROR;
+    ShowTree(tree_);
+    return NO_ERROR;
+  }
+
+  void Write(std::FILE* file) const {
+    if (unresolved_ != nullptr) {
+      KestrelPrintf(file, "%s", TopologyText(*unresolved_).c_str());
+    } else {
+      WriteTopologyToFile(file, tree_.root->left, tree_.isRooted);
+    }
+  }
+
+ private:
+  BinaryTree& tree_;
+  const PolyTree* unresolved_ = nullptr;
+  Status status_ = NO_ERROR;
+};
 
 // How many topologies it takes to reach each of these probabilities.
 class CredibleSets {
@@ -81,18 +123,16 @@ Status TreeProb(const TreeSummary& summary, std::FILE* fpTrees) {
     const KesFlt cumulative = static_cast<KesFlt>(numCounted) / summary.numTreesSampled();
     sets.Add(cumulative);
     ++number;
-    if (Unpack(topologies[topology].partition, *tree) != NO_ERROR) {
-      return Refuse("Could not unpack tree %d\n", number);
-    }
+    const Topology shown(summary, topology, *tree);
+    if (shown.State() != NO_ERROR) return Refuse("Could not unpack tree %d\n", number);
     if (sumtParams.showSumtTrees) {
-      if (LabelTree(*tree, names) != NO_ERROR) return ERROR;
       KestrelPrint("\n");
       PrintMessage("Tree %d (p = %1.3lf, P = %1.3lf):\n\n", number, probability, cumulative);
-      ShowTree(*tree);
+      if (shown.Show(names) != NO_ERROR) return ERROR;
     }
     KestrelPrintf(fpTrees, "   tree tree_%d [p = %1.3lf, P = %1.3lf] = [&W %1.6lf] ", number,
                   probability, cumulative, probability);
-    WriteTopologyToFile(fpTrees, tree->root->left, tree->isRooted);
+    shown.Write(fpTrees);
     KestrelPrintf(fpTrees, ";\n");
   }
   KestrelPrintf(fpTrees, "end;\n");

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/poly_tree.hpp"
 #include "kestrel/samples/split_table.hpp"
 #include "kestrel/summary/sampled_trees.hpp"
 #include "kestrel/summary/split_samples.hpp"
@@ -18,7 +20,8 @@ struct TreeSummary {
   std::string paramName;
   SampledTrees trees;
   SplitSamples splits;
-  SplitTable topologies{1};  // packed trees in place of splits
+  SplitTable topologies{1};               // packed trees in place of splits
+  std::map<int, PolyTreePtr> unresolved;  // topologies with polytomies, by number
 
   int numTreesSampled() const { return numRuns * numSampled; }
   const std::vector<SplitCount>& Splits() const { return splits.Splits(); }

@@ -125,9 +125,6 @@ Status PrunePolyTree(PolyTree& tree) {
   if (numTips - static_cast<int>(deleted.size()) < 3) {
     return Refuse("Pruned tree has less than three taxa in it\n");
   }
-  if (numTips < std::ranges::count(taxa.taxaInfo, false, &TaxaInfo::isDeleted)) {
-    return Refuse("Tree to be pruned does not include all taxa\n");
-  }
   for (PolyNode* tip : deleted) RemoveTip(tree, *tip);
   GetPolyDownPass(tree);
   return NO_ERROR;
@@ -182,7 +179,6 @@ Status MovePolyCalculationRoot(PolyTree& tree, int outgroup) {
   if (outgroup < 0 || outgroup >= tree.nNodes - tree.nIntNodes) {
     return Refuse("Outgroup index is out of range\n");
   }
-  if (basalBranches > 3) return Refuse("Root has more than three descendants\n");
   const auto found = std::ranges::find(tree.allDownPass, outgroup, &PolyNode::index);
   if (found == tree.allDownPass.end()) return Refuse("Outgroup index is out of range\n");
   PolyNode* tip = *found;

@@ -56,12 +56,8 @@ TEST_F(PolytomousEditsTest, RefusesToPruneTooMuch) {
   DefineTaxa(4, {1, 2});
   testing::internal::CaptureStdout();
   EXPECT_EQ(PrunePolyTree(*tree), ERROR);
-  taxa = {};
-  DefineTaxa(7, {4});
-  EXPECT_EQ(PrunePolyTree(*tree), ERROR);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
-            "   Pruned tree has less than three taxa in it\n"
-            "   Tree to be pruned does not include all taxa\n");
+            "   Pruned tree has less than three taxa in it\n");
   EXPECT_EQ(TextOf(*tree), "((1,2),3,4)");
 }
 
@@ -104,6 +100,10 @@ TEST_F(PolytomousEditsTest, RootsAtTheAncestorOfATip) {
   EXPECT_EQ(MovePolyCalculationRoot(*tree, 2), NO_ERROR);
   EXPECT_EQ(TextOf(*tree, Lengths::kShown), "((1:1,(4:4,5:5):123):23,2:2,3:3)");
 
+  const PolyTreePtr star = PolyTreeFrom("((1,2),3,4,5)");
+  EXPECT_EQ(MovePolyCalculationRoot(*star, 1), NO_ERROR);
+  EXPECT_EQ(TextOf(*star), "(1,(3,4,5),2)");
+
   const PolyTreePtr rooted = PolyTreeFrom("((1,2),(3,4))");
   EXPECT_EQ(MovePolyCalculationRoot(*rooted, 1), NO_ERROR);
   EXPECT_EQ(TextOf(*rooted), "((1,2),(3,4))");
@@ -113,12 +113,10 @@ TEST_F(PolytomousEditsTest, RefusesAnImpossibleOutgroup) {
   const PolyTreePtr tree = PolyTreeFrom("((1,2),3,4)");
   testing::internal::CaptureStdout();
   EXPECT_EQ(MovePolyCalculationRoot(*tree, 4), ERROR);
-  EXPECT_EQ(MovePolyCalculationRoot(*PolyTreeFrom("(1,2,3,4)"), 1), ERROR);
   std::swap(tree->nodes[0].index, tree->nodes[4].index);
   EXPECT_EQ(MovePolyCalculationRoot(*tree, 0), ERROR);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "   Outgroup index is out of range\n"
-            "   Root has more than three descendants\n"
             "   Outgroup index set for internal node\n");
 }
 
