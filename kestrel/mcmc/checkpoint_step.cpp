@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kestrel/base/processes.hpp"
+#include "kestrel/mcmc/append_check.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/checkpoint.hpp"
 
@@ -14,8 +15,8 @@ bool CheckpointStep::IsDue(int generation) const {
 
 Status CheckpointStep::Run(int generation) {
   if (AnyFailed(FlushRunFiles(files_) != NO_ERROR)) return ERROR;
-  return PrintCheckPoint(generation,
-                         steps_ == nullptr ? std::vector<KesFlt>() : steps_->StepSums());
+  return PrintCheckPoint(generation, steps_ == nullptr ? std::vector<KesFlt>() : steps_->StepSums(),
+                         DescribeSamples());
 }
 
 }  // namespace kestrel

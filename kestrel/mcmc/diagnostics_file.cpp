@@ -9,6 +9,7 @@
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/move_records.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/samples/earlier_results.hpp"
 #include "kestrel/samples/output_files.hpp"
 
 namespace kestrel {
@@ -124,11 +125,21 @@ void DiagnosticsFile::AddDeviations() {
   }
 }
 
+std::string DiagnosticsFile::Header() const {
+  std::string text = "Gen";
+  for (const Column& column : columns_) text += '\t' + column.name;
+  return text;
+}
+
 Status DiagnosticsFile::Begin() {
   if (!chainParams.mcmcDiagn || !IsRoot()) return NO_ERROR;
-  std::string text = Legend() + "Gen";
-  for (const Column& column : columns_) text += '\t' + column.name;
-  return file_.Write(text + '\n');
+  return file_.Write(Legend() + Header() + '\n');
+}
+
+Status DiagnosticsFile::Continue() {
+  if (!chainParams.mcmcDiagn || !IsRoot()) return NO_ERROR;
+  const std::string header = LastHeader(chainParams.chainFileName + ".mcmc");
+  return header == Header() ? NO_ERROR : Begin();
 }
 
 Status DiagnosticsFile::Run(int generation) {

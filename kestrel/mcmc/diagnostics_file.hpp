@@ -17,6 +17,8 @@ class DiagnosticsFile : public RunService {
                   SampleFile& file);
 
   Status Begin() override;
+  // Of an appended run: new headings where those in the file don't fit, as with more chains.
+  Status Continue();
   bool IsDue(int generation) const override { return IsDiagnosticGeneration(run_, generation); }
   Status Run(int generation) override;
   Checks ErrorChecks() const override { return {nullptr, "Aborting run.\n"}; }
@@ -28,6 +30,7 @@ class DiagnosticsFile : public RunService {
     std::function<std::string()> value;
   };
 
+  std::string Header() const;
   void AddMoves(int chainId, const std::string& suffix);
   void AddSwaps(int run);
   void AddDeviations();

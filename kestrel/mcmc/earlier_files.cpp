@@ -24,16 +24,15 @@ int EarlierSampleFreq() {
   return generations.size() < 2 ? 0 : generations[1] - generations[0];
 }
 
+bool ComparesRuns() { return chainParams.mcmcDiagn && chainParams.numRuns > 1; }
+
 // The diagnostics go on with the samples of the earlier run. A relative burn-in is a share of all
 // samples, which only makes sense when they lie equally close.
-Status CountEarlierSamples(SampledSplits& splits) {
-  if (!chainParams.mcmcDiagn || chainParams.numRuns < 2) return NO_ERROR;
-  const int sampleFreq = chainParams.relBurnin ? EarlierSampleFreq() : 0;
-  if (sampleFreq != 0 && sampleFreq != chainParams.sampleFreq) {
-    return Refuse("You have to use the same sampling frequency as in the old run to %s\n",
-                  chainParams.isSS ? "append to the SS run" : "use relative burnin");
-  }
-  return splits.AddEarlierSamples();
+Status CheckSampleFreq() {
+  const int sampleFreq = ComparesRuns() && chainParams.relBurnin ? EarlierSampleFreq() : 0;
+  if (sampleFreq == 0 || sampleFreq == chainParams.sampleFreq) return NO_ERROR;
+  return Refuse("You have to use the same sampling frequency as in the old run to %s\n",
+                chainParams.isSS ? "append to the SS run" : "use relative burnin");
 }
 
 }  // namespace
@@ -43,8 +42,9 @@ Status TakeOverFiles(int lastGeneration, RunFiles& files, SampledSplits& splits,
   EarlierResults results;
   results.lastGeneration = lastGeneration;
   if (steps != nullptr) results.lastStep = steps->NumFinishedSteps();
+  if (IsRoot() && CheckSampleFreq() != NO_ERROR) return ERROR;
   if (ReusePreviousResults(files, results) != NO_ERROR) return ERROR;
-  if (IsRoot() && CountEarlierSamples(splits) != NO_ERROR) return ERROR;
+  if (IsRoot() && ComparesRuns() && splits.AddEarlierSamples() != NO_ERROR) return ERROR;
   return steps == nullptr ? NO_ERROR : steps->TakeOver(results);
 }
 

@@ -100,6 +100,58 @@ TEST_F(McmcTest, GoesOnFromACheckpoint) {
                                  "   Make sure it is in the working directory.\n"));
 }
 
+struct AppendCase {
+  std::string name, settings, difference;
+};
+class AppendedSettingsTest : public McmcTest, public testing::WithParamInterface<AppendCase> {};
+
+TEST_P(AppendedSettingsTest, MustGiveTheSamplesOfTheFiles) {
+  Run("lset nst=6;\nmcmc checkfreq=500;");
+  const std::string samples = Read("walk.p");
+  Run("mcmcp append=yes ngen=1500;\n" + GetParam().settings);
+  EXPECT_EQ(Execute("mcmc;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   The present settings don't give the samples that the earlier "
+                                 "run has written:\n      " +
+                                 GetParam().difference + "\n"));
+  EXPECT_EQ(Read("walk.p"), samples);
+  EXPECT_FALSE(Exists("walk.p~"));
+}
+INSTANTIATE_TEST_SUITE_P(
+    Differences, AppendedSettingsTest,
+    testing::Values(AppendCase{"Scale", "report revmat=ratio;",
+                               "scale of Revmat was Dirichlet, now it is Ratio"},
+                    AppendCase{"Prior", "prset brlenspr=unconstrained:exp(1);",
+                               "prior of V was Unconstrained:Exponential(10.0), now it is "
+                               "Unconstrained:Exponential(1.0)"},
+                    AppendCase{"StatePrior", "prset statefreqpr=dirichlet(9,9,9,9);",
+                               "prior of Pi was Dirichlet 1 1 1 1, now it is Dirichlet 9 9 9 9"},
+                    AppendCase{"Taxa", "delete 2;",
+                               "In file \"walk.t\", taxon 2 was bat, now it is cat"}),
+    [](const auto& test) { return test.param.name; });
+
+// Those of earlier versions have no notes: the headings of the files must do.
+TEST_F(McmcTest, GoesOnFromACheckpointWithoutNotes) {
+  Run("mcmc checkfreq=500;");
+  std::string checkpoint = Read("walk.ckp");
+  const std::size_t notes = checkpoint.find("[note ");
+  checkpoint.erase(notes, checkpoint.find("\nbegin", notes) - notes);
+  Write("walk.ckp", checkpoint);
+  Run("lset rates=propinv;");
+  EXPECT_EQ(Execute("mcmc append=yes ngen=1500;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("In file \"walk.p\", column 8 was missing, now it is pinvar\n"));
+  Run("lset rates=equal;\nmcmc;");
+  EXPECT_EQ(Column("walk.p", 0).back(), "1500");
+}
+
+// Heated chains leave no samples, only columns among the diagnostics.
+TEST_F(McmcTest, GoesOnWithMoreOrFewerChains) {
+  Run("mcmc checkfreq=500 diagnfreq=500 nchains=2;");
+  Run("mcmc append=yes ngen=1500 nchains=3;");
+  EXPECT_THAT(Read("walk.mcmc"), HasSubstr("\tSwap(2<>3)$acc\n1500\t"));
+  Run("mcmc ngen=2000 nchains=1;");
+  EXPECT_EQ(Column("walk.p", 0).back(), "2000");
+}
+
 // A relative burn-in is a share of the samples, so they have to lie equally close.
 TEST_F(McmcTest, DiagnosticsOfAnAppendedRunNeedTheSameSampleFrequency) {
   Run("mcmc nruns=2 checkfreq=1000;");

@@ -73,6 +73,7 @@ struct RunParts {
   RunServices services;
   // Among the services:
   DiagnosticStep* diagnostics = nullptr;
+  DiagnosticsFile* diagnosticsFile = nullptr;
   SteppingStones* steps = nullptr;  // null outside of stepping-stone runs
 };
 
@@ -92,8 +93,9 @@ Status AddServices(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
   Add(services, std::make_unique<ProgressStep>(run));
   Add(services, std::make_unique<SampleStep>(run, parts.files, *parts.splits));
   parts.diagnostics = Add(services, std::make_unique<DiagnosticStep>(run, *parts.splits));
-  Add(services, std::make_unique<DiagnosticsFile>(run, *parts.diagnostics, *parts.splits,
-                                                  parts.files.fpMcmc));
+  parts.diagnosticsFile =
+      Add(services, std::make_unique<DiagnosticsFile>(run, *parts.diagnostics, *parts.splits,
+                                                      parts.files.fpMcmc));
   if (chainParams.isSS) {
     auto steps = PlanSteps(run, *parts.diagnostics, parts.files, earlier.stepSums);
     if (steps == nullptr) return ERROR;
@@ -117,7 +119,8 @@ Status BeginRun(RunParts& parts) {
 
 Status ContinueRun(RunParts& parts) {
   if (AnyFailed(TakeOverFiles(parts.run.generation, parts.files, *parts.splits, parts.steps) !=
-                NO_ERROR)) {
+                    NO_ERROR ||
+                parts.diagnosticsFile->Continue() != NO_ERROR)) {
     return Refuse(" Error appending to previous run\n");
   }
   if (!chainParams.isSS) PrintBurninNote();

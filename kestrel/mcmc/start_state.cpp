@@ -5,8 +5,10 @@
 
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/processes.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/likelihood/parsimony_start_trees.hpp"
+#include "kestrel/mcmc/append_check.hpp"
 #include "kestrel/model/clock_rate_start.hpp"
 #include "kestrel/model/species_trees.hpp"
 #include "kestrel/model/standard_characters.hpp"
@@ -85,7 +87,7 @@ Status ReadCheckpoint(CheckPointInfo& earlier) {
     PrintMessage("Could not find the checkpoint file '%s'.\n", name.c_str());
     return Refuse("Make sure it is in the working directory.\n");
   }
-  if (ExecuteFile(name) != NO_ERROR || ReadCheckPointInfo(name, earlier) != NO_ERROR) return ERROR;
+  if (ReadCheckPointInfo(name, earlier) != NO_ERROR) return ERROR;
   if (earlier.generation == 0) {
     return Refuse("Could not find the number of generations in previous run.\n");
   }
@@ -94,6 +96,11 @@ Status ReadCheckpoint(CheckPointInfo& earlier) {
                  chainParams.numGen);
     return Refuse("the previous run you are trying to append to.\n");
   }
+  if (AnyFailed(CompareWithEarlier(earlier) != NO_ERROR)) return ERROR;
+  chainParams.isResuming = YES;
+  const Status restored = ExecuteFile(name);
+  chainParams.isResuming = NO;
+  if (restored != NO_ERROR) return ERROR;
   PrintMessage("Using samples up to generation %d from previous analysis.\n", earlier.generation);
   return NO_ERROR;
 }

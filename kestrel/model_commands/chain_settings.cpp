@@ -34,7 +34,8 @@ Status ChainSelection::TakeToken(const std::string& tkn) {
 Status ChainSelection::TakeNumber(const std::string& tkn) {
   const int most = foundComma_ ? chainParams.numChains : chainParams.numRuns;
   const int number = ReadInteger(tkn).value_or(0);
-  if (number < 1 || number > most) {
+  const bool isLeftOut = foundComma_ && chainParams.isResuming && number > most;
+  if (number < 1 || (number > most && !isLeftOut)) {
     return Refuse("%s index is out of range (min=1; max=%d)\n", foundComma_ ? "Chain" : "Run",
                   most);
   }

@@ -60,6 +60,9 @@ struct ChainParams {
   bool runWithData = YES;  // else the prior is sampled
   bool orderTaxa = NO;
   bool append = NO;
+  // While the commands of a checkpoint are carried out: those for chains that the run no longer has
+  // do nothing.
+  bool isResuming = NO;
   bool autotune = YES;
   int tuneFreq = 100;         // tries of a proposal by a chain
   bool fileNameChanged = NO;  // the output names of the summaries have to follow

@@ -185,9 +185,13 @@ std::string Propset() {
   return text.empty() ? text : "\tpropset\n" + text + "\t;\n";
 }
 
-std::string Heading(int generation, const std::vector<KesFlt>& stepSums) {
+constexpr std::string_view kNote = "[note ";
+
+std::string Heading(int generation, const std::vector<KesFlt>& stepSums,
+                    const std::vector<std::string>& notes) {
   std::string text =
       Format("#NEXUS\n[run stamp:%s]\n[generation: %d]\n", stamp.c_str(), generation);
+  for (const std::string& note : notes) text += std::string(kNote) + note + "]\n";
   if (!chainParams.isSS) return text;
   text += "[SsAcumulators:";
   for (const KesFlt sum : stepSums) text += Format(" %.4f", sum);
@@ -230,11 +234,22 @@ std::vector<KesFlt> NumbersAfter(std::string_view beginning, const std::string& 
   return numbers;
 }
 
+std::vector<std::string> NotesIn(const std::string& heading) {
+  std::vector<std::string> found;
+  for (std::size_t at = heading.find(kNote); at != std::string::npos;
+       at = heading.find(kNote, at)) {
+    at += kNote.size();
+    found.push_back(heading.substr(at, heading.find(']', at) - at));
+  }
+  return found;
+}
+
 }  // namespace
 
-Status PrintCheckPoint(int generation, const std::vector<KesFlt>& stepSums) {
+Status PrintCheckPoint(int generation, const std::vector<KesFlt>& stepSums,
+                       const std::vector<std::string>& notes) {
   const AllDigits allDigits;
-  std::string text = Heading(generation, stepSums);
+  std::string text = Heading(generation, stepSums, notes);
   text += TreesBlock();
   text += "begin kestrel;\n\tstartvals\n" + StartTrees();
   text += StartNumbers();
@@ -247,6 +262,7 @@ Status ReadCheckPointInfo(const std::string& fileName, CheckPointInfo& info) {
   info = {};
   const std::vector<KesFlt> generation = NumbersAfter("[generation:", heading);
   if (!generation.empty()) info.generation = static_cast<int>(generation[0]);
+  info.notes = NotesIn(heading);
   if (!chainParams.isSS) return NO_ERROR;
   info.stepSums = NumbersAfter("[SsAcumulators:", heading);
   if (info.stepSums.empty()) {

@@ -162,4 +162,13 @@ Status CopyProcessSsFile(std::FILE* newFile, const std::string& oldName, int las
   return copied == NO_ERROR ? status : ERROR;
 }
 
+std::string LastHeader(const std::string& fileName) {
+  const File file = TestOpenTextFileR(fileName);
+  std::string header;
+  for (std::string line; file && ReadLine(file.get(), line);) {
+    if (line.starts_with("Gen\t")) header = line;
+  }
+  return header;
+}
+
 }  // namespace kestrel

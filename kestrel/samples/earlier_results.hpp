@@ -20,4 +20,7 @@ Status CopyTreeResults(std::FILE* newFile, const std::string& oldName, int lastG
 Status CopyProcessSsFile(std::FILE* newFile, const std::string& oldName, int lastStep,
                          std::vector<KesFlt>& marginalLnL, std::vector<KesFlt>& splitFrequencies);
 
+// The line that names the columns of the last samples in a file; "" when there is none.
+std::string LastHeader(const std::string& fileName);
+
 }  // namespace kestrel
