@@ -2,9 +2,23 @@
 
 #include <cstdarg>
 
+#include <poll.h>
+#include <unistd.h>
+
 #include "common/format.hpp"
 
 namespace sorrel {
+namespace {
+
+// Whether a read from standard input returns soon. The program at the other end of a pipe may have
+// been started a moment later.
+bool HasInput() {
+  constexpr int kPatience = 1000;  // milliseconds
+  pollfd input{STDIN_FILENO, POLLIN, 0};
+  return poll(&input, 1, kPatience) != 0;
+}
+
+}  // namespace
 
 void Sorrel_Printf(const char* format, ...) {
   std::va_list arguments;
@@ -19,14 +33,14 @@ void Exit(const std::string& message) { throw RunEnd(RunEnd::Kind::kPlain, messa
 void Warn_And_Exit(const std::string& message) { throw RunEnd(RunEnd::Kind::kWaitForKey, message); }
 
 void Refuse(const std::string& message) {
-  Sorrel_Printf("%s\n. Type any key to exit.\n", message.c_str());
-  ReadKey();
+  Sorrel_Printf("%s", message.c_str());
+  WaitForKey();
   Exit("\n");
 }
 
 void RefuseInLine(const std::string& message) {
-  Sorrel_Printf("%s\n. Type any key to exit.", message.c_str());
-  ReadKey();
+  Sorrel_Printf("%s", message.c_str());
+  WaitForKey("");
   Exit("\n");
 }
 
@@ -38,8 +52,7 @@ void InternalError(const char* unit, int line) {
 int ReportRunEnd(const RunEnd& end) {
   if (end.GetKind() == RunEnd::Kind::kWaitForKey) {
     Sorrel_Printf("%s", end.Message().c_str());
-    Sorrel_Printf("\n. Type any key to exit.\n");
-    ReadKey();
+    WaitForKey();
     std::fputs("\n", stderr);
   } else {
     std::fflush(stdout);
@@ -49,6 +62,7 @@ int ReportRunEnd(const RunEnd& end) {
 }
 
 std::string Getstring_Stdin() {
+  if (!console.isAttended && !HasInput()) Exit("\n. Err: there is no answer\n");
   std::string line;
   int character = std::getchar();
   if (character == EOF) Exit("");
@@ -59,5 +73,11 @@ std::string Getstring_Stdin() {
 }
 
 int ReadKey() { return std::getchar(); }
+
+bool WaitForKey(const char* lineEnd) {
+  if (!console.isAttended) return false;
+  Sorrel_Printf("\n. Type any key to exit.%s", lineEnd);
+  return ReadKey() != EOF;
+}
 
 }  // namespace sorrel

@@ -6,6 +6,11 @@
 
 namespace sorrel {
 
+struct ConsoleSettings {
+  bool isAttended = true;  // somebody can answer questions
+};
+inline ConsoleSettings console;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
+
 // Text for the screen. It is on the screen when the call returns.
 [[gnu::format(printf, 1, 2)]] void Sorrel_Printf(const char* format, ...);
 
@@ -42,9 +47,13 @@ class RunEnd : public std::exception {
 int ReportRunEnd(const RunEnd& end);
 
 // One line of standard input without its line break. The run ends silently when there is none.
+// Without anybody to answer, the line must have been provided beforehand.
 std::string Getstring_Stdin();
 
 // One character of standard input, or EOF.
 int ReadKey();
+
+// Asks for a key before the run ends, unless nobody can press one. False when none was pressed.
+bool WaitForKey(const char* lineEnd = "\n");
 
 }  // namespace sorrel

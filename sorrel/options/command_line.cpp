@@ -374,6 +374,8 @@ constexpr auto kOptions = std::to_array<Option>({
     {nullptr, 'o', true, ReadOptimised},
 });
 
+constexpr const char* kLetters = "qi:d:m:b:n:t:f:zk:v:c:a:u:ho:s:x:g:l:ep";
+
 // A name's code is the place of its option in kOptions.
 std::vector<option> LongOptions() {
   std::vector<option> names;
@@ -391,6 +393,19 @@ const Option* FindOption(int code) {
       std::find_if(kOptions.begin(), kOptions.end(),
                    [code](const Option& known) { return known.letter == code; });
   return found == kOptions.end() ? nullptr : found;
+}
+
+// Looks at all options, since one before --quiet can be wrong.
+bool IsQuiet(int argc, char** argv, const std::vector<option>& names) {
+  const auto quiet = std::ranges::find(names, std::string_view("quiet"), &option::name);
+  optind = 0;  // starts over
+  opterr = 0;  // the second reading reports what is wrong
+  int code = 0;
+  do {
+    code = getopt_long(argc, argv, kLetters, names.data(), nullptr);
+  } while (code != -1 && code != quiet->val);
+  opterr = 1;
+  return code == quiet->val;
 }
 
 [[noreturn]] void RefuseUnknownOption() {
@@ -430,8 +445,8 @@ std::unique_ptr<Run_Options> Get_Input(int argc, char** argv) {
 }
 
 void Read_Command_Line(Run_Options& options, int argc, char** argv) {
-  constexpr const char* kLetters = "qi:d:m:b:n:t:f:zk:v:c:a:u:ho:s:x:g:l:ep";
   const std::vector<option> names = LongOptions();
+  console.isAttended = !IsQuiet(argc, argv, names);
   Reading reading{options, *options.model, options.model->optim, {}};
   optind = 0;  // starts over
   for (;;) {

@@ -27,6 +27,7 @@ class OptionsFixture : public common::ProgramTest {
     Write("a.phy", "3 4\na ACGT\nb ACGT\nc ACGT\n");
     Write("a.tree", "(a,b,c);\n");
     Type("");
+    console = {};
   }
 
   std::string Path(const std::string& name) const { return (Folder() / name).string(); }

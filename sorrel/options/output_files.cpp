@@ -75,8 +75,7 @@ void RefuseModelOfOtherAlphabet(const Subst_Model& model) {
     Sorrel_Printf(
         "\n. Err: model incompatible with the data type. Please use JC69, K80, F81, HKY, F84, TN93 "
         "or GTR\n");
-    Sorrel_Printf("\n. Type any key to exit.\n");
-    if (ReadKey() != EOF) Warn_And_Exit("\n");
+    if (WaitForKey()) Warn_And_Exit("\n");
     Exit("\n");
   }
 }

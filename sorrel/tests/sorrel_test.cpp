@@ -255,6 +255,7 @@ TEST_P(WrongInputTest, EndsWithAMessageAndAStatusAndKeepsOldResults) {
   const common::Outcome run = Sorrel(arguments);
   EXPECT_EQ(run.status, 1);
   EXPECT_THAT(run.output + run.errors, HasSubstr(GetParam().message));
+  EXPECT_THAT(run.output, Not(HasSubstr("Type any key")));  // --quiet
   EXPECT_EQ(Tree(), "old\n");
   EXPECT_FALSE(Exists("a.phy_sorrel_stats.txt"));
 }
@@ -274,8 +275,10 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& test) { return test.param.name; });
 
 TEST_F(SorrelTest, NeedsASequenceFile) {
-  const common::Outcome run = Run({"sorrel", "-b", "0"});
-  EXPECT_EQ(run.status, 1);
+  EXPECT_EQ(Run({"sorrel", "-b", "0"}).status, 1);
+  const common::Outcome quiet = Run({"sorrel", "-i", "none.phy", "--quiet"});
+  EXPECT_EQ(quiet.status, 1);
+  EXPECT_THAT(quiet.output, Not(HasSubstr("Type any key")));
 }
 
 }  // namespace
