@@ -57,6 +57,12 @@ double ToNumber(Text text) {
   return OrRefuse(LeadingNumber(text), Format("\n. Err: '%s' is not a number.\n", text.c_str()));
 }
 
+// The settings stay as they are.
+void WarnOfUnknown(char letter, Text text) {
+  Sorrel_Printf("\n. WARNING: the option '-%c' doesn't know '%s' and is ignored\n", letter,
+                text.c_str());
+}
+
 bool StartsWithLetter(Text text) {
   return !text.empty() && std::isalpha(static_cast<unsigned char>(text[0])) != 0;
 }
@@ -105,9 +111,9 @@ void ReadModel(Reading& reading, Text text) {
       {"custom", kRateFile, "Read from file"},
   });
   if (!StartsWithLetter(text)) return ReadCustomModel(reading, text);
-  for (const NamedModel& model : kModels) {
-    if (text == model.argument) ChooseModel(reading.model, model.code, model.name);
-  }
+  const auto* const model = std::ranges::find(kModels, text, &NamedModel::argument);
+  if (model == kModels.end()) return WarnOfUnknown('m', text);
+  ChooseModel(reading.model, model->code, model->name);
 }
 
 void ReadSearch(Reading& reading, Text text) {
@@ -122,7 +128,7 @@ void ReadSearch(Reading& reading, Text text) {
   } else if (text == "best" || text == "BEST") {
     optim.topo_search = kSearchBest;
   } else {
-    return;
+    return WarnOfUnknown('s', text);
   }
   optim.tips_as_doubles = !optim.spr_int_tips;
 }
@@ -255,6 +261,8 @@ void ReadFrequencies(Reading& reading, Text text) {
     reading.model.user_freqs = *frequencies;
     reading.optim.user_freqs_given = true;
     reading.countedFreqs = reading.otherFreqs = false;
+  } else {
+    WarnOfUnknown('f', text);
   }
 }
 
@@ -417,6 +425,11 @@ void SettleFrequencies(const Reading& reading) {
   const bool isProtein = reading.model.alphabet == kAminoAcids;
   reading.optim.opt_freqs = isProtein ? reading.countedFreqs : reading.otherFreqs;
   if (reading.optim.opt_freqs) RequireFreeFrequencies(reading.model);
+  if (reading.optim.user_freqs_given && reading.model.model_code != kCustom) {
+    Sorrel_Printf(
+        "\n. WARNING: only a custom model takes the frequencies of the option '-f'; they are "
+        "ignored\n");
+  }
 }
 
 void SettleOptions(Reading& reading) {

@@ -106,6 +106,22 @@ INSTANTIATE_TEST_SUITE_P(
                      HOLDS(!run.interleaved && run.no_gap && model.use_median && run.quiet)}),
     [](const auto& test) { return test.param.name; });
 
+TEST_F(CommandLineTest, SaysWhatItIgnores) {
+  const auto screen = [this](const std::vector<std::string>& arguments) {
+    std::unique_ptr<Run_Options> run;
+    const std::string text = Screen([&] { run = ReadOptions(arguments); });
+    EXPECT_EQ(run->model->model_code, kHKY85);
+    EXPECT_EQ(run->model->optim.topo_search, kSearchNNI);
+    return text;
+  };
+  EXPECT_EQ(screen({"-i", "@a.phy", "--quiet", "-m", "GTR+G", "-s", "fast", "-f", "x"}),
+            "\n. WARNING: the option '-m' doesn't know 'GTR+G' and is ignored\n"
+            "\n. WARNING: the option '-s' doesn't know 'fast' and is ignored\n"
+            "\n. WARNING: the option '-f' doesn't know 'x' and is ignored\n");
+  EXPECT_THAT(screen({"-i", "@a.phy", "-f", "1 2 3 4"}), HasSubstr("only a custom model takes"));
+  EXPECT_EQ(screen({"-i", "@a.phy"}), "");
+}
+
 struct RefusalCase {
   std::string name;
   std::vector<std::string> arguments;
