@@ -27,18 +27,9 @@ enum EigenResult { kRealEigenvalues = 0, kComplexEigenvalues = 1, kEigenFailure 
 // exponentials over k.
 void CalcCijk(std::span<KesFlt> cijk, const DoubleMatrix& vectors, const DoubleMatrix& inverse);
 
-// The decomposition and its steps. 0, or the number of the eigenvalue that didn't converge.
-int EigensForRealMatrix(DoubleMatrix& a, std::span<KesFlt> real, std::span<KesFlt> imaginary,
-                        DoubleMatrix& z);
-// 0 all real, 2 complex eigenvalues, 1 a failure, which is reported.
+// The general decomposition: 0 all real, 2 complex eigenvalues, 1 a failure, which is reported. Of
+// a complex pair, two columns of z hold the real and the imaginary part of the first one's vector.
 int ComputeEigenSystem(DoubleMatrix& a, std::span<KesFlt> real, std::span<KesFlt> imaginary,
                        DoubleMatrix& z);
-void Balanc(DoubleMatrix& a, int& low, int& high, std::span<KesFlt> scale);
-void ElmHes(int low, int high, DoubleMatrix& a, std::span<int> interchanged);
-void ElTran(int low, int high, const DoubleMatrix& a, std::span<const int> interchanged,
-            DoubleMatrix& z);
-int Hqr2(int low, int high, DoubleMatrix& h, std::span<KesFlt> real, std::span<KesFlt> imaginary,
-         DoubleMatrix& z);
-void BalBak(int low, int high, std::span<const KesFlt> scale, int columns, DoubleMatrix& z);
 
 }  // namespace kestrel
