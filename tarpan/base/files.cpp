@@ -1,0 +1,40 @@
+#include "tarpan/base/files.hpp"
+
+#include <string_view>
+
+#include "common/save_file.hpp"
+#include "tarpan/base/run_end.hpp"
+
+namespace tarpan {
+namespace {
+
+[[noreturn]] void RefuseUnwritten(const std::string& path) {
+  Refuse("The file %s could not be written completely, exiting ...\n", path.c_str());
+}
+
+}  // namespace
+
+File myfopen(const std::string& path, const char* mode) {
+  File file(std::fopen(path.c_str(), mode));
+  if (file) return file;
+  if (const std::string_view wanted = mode; wanted == "r" || wanted == "rb") {
+    Refuse("The file %s you want to open for reading does not exist, exiting ...\n", path.c_str());
+  }
+  Refuse(
+      "The file %s Tarpan wants to open for writing or appending can not be opened [mode: %s], "
+      "exiting ...\n",
+      path.c_str(), mode);
+}
+
+bool filexists(const std::string& path) { return File(std::fopen(path.c_str(), "rb")) != nullptr; }
+
+void CloseWritten(File file, const std::string& path) {
+  const bool failed = std::ferror(file.get()) != 0;
+  if (std::fclose(file.release()) != 0 || failed) RefuseUnwritten(path);
+}
+
+void WriteWhole(const std::string& path, const std::string& text) {
+  if (!common::SaveFile(path, text)) RefuseUnwritten(path);
+}
+
+}  // namespace tarpan

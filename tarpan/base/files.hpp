@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdio>
+#include <memory>
+#include <string>
+
+namespace tarpan {
+
+struct FileCloser {
+  void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using File = std::unique_ptr<std::FILE, FileCloser>;
+
+// Opens a file ("r" and "rb" read, all other modes write), or ends the run with a message.
+File myfopen(const std::string& path, const char* mode);
+
+// Whether the file can be opened for reading.
+bool filexists(const std::string& path);
+
+// Closes a file that was written. The run ends with a message when its text didn't reach the disk.
+void CloseWritten(File file, const std::string& path);
+
+// Makes `text` the whole content of the file: written beside it, then renamed, so that an older
+// file stays whole until the new one is. The run ends with a message when that fails.
+void WriteWhole(const std::string& path, const std::string& text);
+
+}  // namespace tarpan

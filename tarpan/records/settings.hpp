@@ -1,0 +1,86 @@
+#pragma once
+
+#include <cstdint>
+
+namespace tarpan {
+
+// What a run does (-f, -I and -J).
+enum analysisMode {
+  MODEL_OPTIMIZATION = 0,
+  ML_SEARCH = 1,
+  DRAW_SUPPORT = 3,
+  SPLIT_PARTITIONS = 4,
+  VERIFY_ALIGNMENT = 5,
+  SITE_LIKELIHOODS = 6,
+  PARSIMONY_ADDITION = 7,
+  CLASSIFY_ML = 9,
+  PAIRWISE_DISTANCES = 11,
+  BOOTSTRAP_ALIGNMENTS = 12,
+  ELW_TEST = 13,
+  BOOTSTOP_ONLY = 14,
+  TREE_SET_LIKELIHOODS = 17,
+  COMPARE_BIPARTITIONS = 18,
+  RF_DISTANCES = 20,
+  MORPH_CALIBRATOR = 21,
+  CONSENSUS_TREE = 22,
+  MESH_SEARCH = 23,
+  FAST_SEARCH = 24,
+  PLACEMENT_BIAS = 27,
+  SH_SUPPORTS = 28,
+  CLASSIFY_MP = 29,
+  ANCESTRAL_STATES = 30,
+};
+
+// What the command line asked for. The initialisers are the defaults.
+struct analysisDef {
+  int rateCategoryCount = 25;  // CAT categories (-c)
+  int modelCode = 1;           // -m: odd codes are CAT models, even ones GAMMA
+  int bestRearrangement = 10;
+  int maxRearrangement = 21;
+  int rearrangementStep = 5;
+  int initialRearrangement = 10;  // -i
+  bool initialRearrangementGiven = false;
+  analysisMode mode = ML_SEARCH;
+  std::int64_t boot = 0;                   // seed of standard bootstraps (-b), advanced by each
+  std::int64_t rapidBootstrapSeed = 0;     // -x
+  std::int64_t parsimonySeed = 0;          // -p
+  bool bootstrapBranchLengths = false;     // -k
+  bool restart = false;                    // a tree file was given (-t, -r, -g)
+  bool useColumnWeights = false;           // -a
+  bool useMultipleModel = false;           // -q, or pairs of columns (-S)
+  bool binaryConstraint = false;           // -r
+  bool groupingConstraint = false;         // -g
+  bool randomStartingTree = false;         // -d
+  bool estimateInvariant = false;          // the model name has an I
+  bool empiricalProteinFreqs = false;      // the protein model name ends in F
+  int proteinModel = 2;                    // index into protModels
+  bool writeIntermediateTrees = false;     // -j
+  bool parsimonyTreeOnly = false;          // -y
+  int numberOfRuns = 1;                    // -#, -N
+  bool perGeneBranchLengths = false;       // -M
+  bool likelihoodTest = false;             // -f h
+  bool outgroupGiven = false;              // -o
+  bool fixedStartTreeRuns = false;         // -f t
+  bool searchAfterRapidBootstrap = false;  // -f a
+  bool writeBootstrapAlignments = false;   // -f j
+  bool bootStopping = false;
+  bool excludeColumns = false;         // -E
+  bool userProteinFile = false;        // -P
+  bool elwTest = false;                // -f w
+  bool pairwiseDistances = false;      // -f x
+  bool compressPatterns = true;        // merge equal columns
+  bool useSecondaryStructure = false;  // -S
+  double likelihoodEpsilon = 0.1;      // -e, in log units
+  double undeterminedFraction = 0.0;   // share of undetermined characters in the alignment
+  bool treeTaxaOnly = false;           // the taxa come from a tree file, there is no alignment
+  bool thoroughLazySpr = false;        // -f I, not -f i
+  bool veryFastSearch = false;         // -f E, not -f F
+  bool useBinaryModelFile = false;     // -R
+  bool leaveDropMode = false;          // -J MR_DROP, STRICT_DROP
+  int slidingWindowSize = 100;         // -W, in columns
+};
+
+bool isCat(const analysisDef& adef);
+bool isGamma(const analysisDef& adef);
+
+}  // namespace tarpan

@@ -1,0 +1,84 @@
+#include "tarpan/records/site_shares.hpp"
+
+#include <algorithm>
+
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+namespace {
+
+template <class Value>
+void TakeSites(const PartitionSites& sites, int threads, const std::vector<Value>& all,
+               std::vector<Value>& mine) {
+  mine.resize(static_cast<std::size_t>(sites.width));
+  if (all.empty()) return;
+  for (int i = 0; i < sites.width; ++i) mine[i] = all[sites.firstPattern + i * threads];
+}
+
+void CopyValuesOfPatterns(const treeInstance& tr, PartitionSites& sites) {
+  const int threads = tr.threads.Threads();
+  TakeSites(sites, threads, tr.cdta.patternWeight, sites.weights);
+  TakeSites(sites, threads, tr.cdta.patternInvariant, sites.invariantCodes);
+  TakeSites(sites, threads, tr.cdta.rateCategory, sites.rateCategory);
+  TakeSites(sites, threads, tr.cdta.rateWeights, sites.rateWeights);
+  TakeSites(sites, threads, tr.cdta.rateSquareWeights, sites.rateSquareWeights);
+}
+
+void CopyTipCodes(const treeInstance& tr, const partitionInfo& partition, PartitionSites& sites) {
+  const int threads = tr.threads.Threads();
+  const auto undetermined = static_cast<std::uint8_t>(getUndetermined(partition.dataType));
+  sites.tipCodes.resize(static_cast<std::size_t>(tr.mxtips) * sites.width);
+  sites.gapVectorWords = sites.width / MASK_LENGTH + 1;
+  sites.gapBits.assign(2 * static_cast<std::size_t>(tr.mxtips) * sites.gapVectorWords, 0);
+  for (int tip = 1; tip <= tr.mxtips; ++tip) {
+    const std::vector<std::uint8_t>& codes = tr.cdta.tipPatterns[tip];
+    std::uint8_t* mine = &sites.tipCodes[(tip - 1) * static_cast<std::size_t>(sites.width)];
+    std::uint32_t* gaps = &sites.gapBits[static_cast<std::size_t>(tip) * sites.gapVectorWords];
+    for (int i = 0; i < sites.width; ++i) {
+      mine[i] = codes[sites.firstPattern + i * threads];
+      if (mine[i] == undetermined) gaps[i / MASK_LENGTH] |= 1U << i % MASK_LENGTH;
+    }
+  }
+}
+
+PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition, int thread) {
+  const int threads = tr.threads.Threads();
+  PartitionSites sites;
+  // The first pattern from `lower` on that is this thread's.
+  sites.firstPattern = partition.lower + (thread - partition.lower % threads + threads) % threads;
+  sites.width = std::max(0, (partition.upper - sites.firstPattern + threads - 1) / threads);
+  CopyValuesOfPatterns(tr, sites);
+  if (sites.width > 0) CopyTipCodes(tr, partition, sites);
+  const auto innerNodes = static_cast<std::size_t>(tr.innerVectorCount);
+  sites.perSiteLL.resize(static_cast<std::size_t>(sites.width));
+  sites.perSiteAAModel.assign(static_cast<std::size_t>(sites.width), WAG);
+  sites.partialVectors.resize(innerNodes);
+  sites.siteScaling.resize(innerNodes);
+  sites.globalScaler.assign(2 * static_cast<std::size_t>(tr.mxtips), 0);
+  return sites;
+}
+
+}  // namespace
+
+void threadFixModelIndices(treeInstance& tr) {
+  tr.shares.resize(static_cast<std::size_t>(tr.threads.Threads()));
+  // Every thread makes its own share, so that the memory lies near its processor.
+  tr.threads.Run([&](int thread) {
+    SiteShare& share = tr.shares[static_cast<std::size_t>(thread)];
+    share.partitions.clear();
+    for (const partitionInfo& partition : tr.partitionData) {
+      share.partitions.push_back(TakeShare(tr, partition, thread));
+    }
+    share.likelihoods.assign(tr.partitionData.size(), 0.0);
+    share.firstDerivatives.assign(tr.partitionData.size(), 0.0);
+    share.secondDerivatives.assign(tr.partitionData.size(), 0.0);
+  });
+}
+
+void CopySiteValues(treeInstance& tr) {
+  masterBarrier(tr, [&](SiteShare& share) {
+    for (PartitionSites& sites : share.partitions) CopyValuesOfPatterns(tr, sites);
+  });
+}
+
+}  // namespace tarpan

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "common/aligned_vector.hpp"
+
+namespace tarpan {
+
+struct treeInstance;
+
+// The sites of one partition that one thread computes, in increasing order of their pattern.
+struct PartitionSites {
+  int width = 0;
+  int firstPattern = 0;  // pattern of site i: firstPattern + i * threads
+
+  std::vector<int> weights;
+  std::vector<int> invariantCodes;
+  std::vector<int> rateCategory;
+  std::vector<double> rateWeights, rateSquareWeights;
+  std::vector<int> perSiteAAModel;  // protein model of each site (-X)
+
+  std::vector<std::uint8_t> tipCodes;  // tip after tip
+  const std::uint8_t* TipSequence(int tip) const {
+    return tipCodes.data() + (tip - 1) * static_cast<std::size_t>(width);
+  }
+
+  // By inner node number - mxtips - 1. They come into being when the node is first computed.
+  std::vector<common::AlignedVector<double>> partialVectors;
+  std::vector<std::vector<int>> siteScaling;  // scaling events at each site below the node
+  std::vector<std::uint32_t> globalScaler;    // by node number: their weighted total
+
+  // Sites that are undetermined in everything below a node, and the values they all have.
+  int gapVectorWords = 0;
+  std::vector<std::uint32_t> gapBits;        // a row for each node number
+  common::AlignedVector<double> gapColumns;  // by inner node
+
+  common::AlignedVector<double> sumBuffer;  // for the derivatives at one branch
+  std::vector<double> perSiteLL;
+};
+
+// What one thread owns. Nobody else writes it during a job.
+struct SiteShare {
+  std::vector<PartitionSites> partitions;
+  common::AlignedVector<double> leftMatrices, rightMatrices;  // of the step at hand
+  std::vector<double> likelihoods;                            // results of a job, by partition
+  std::vector<double> firstDerivatives, secondDerivatives;
+};
+
+// Deals out the patterns of all partitions: pattern i belongs to thread i mod the number of
+// threads. Vectors are dropped, so a full traversal comes next.
+void threadFixModelIndices(treeInstance& tr);
+
+// Gives the threads new values of what changes without a new alignment: weights, invariant codes
+// and CAT categories.
+void CopySiteValues(treeInstance& tr);
+
+}  // namespace tarpan

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+
+namespace tarpan {
+
+// Runs work on all threads of the program. A job must not throw and must not run another job; the
+// thread that calls is thread 0 and works as well.
+class JobRunner {
+ public:
+  using Job = std::function<void(int thread)>;
+  using Item = std::function<void(int thread, int item)>;
+
+  JobRunner() = default;
+  JobRunner(const JobRunner&) = delete;
+  JobRunner& operator=(const JobRunner&) = delete;
+  virtual ~JobRunner() = default;
+
+  virtual int Threads() const = 0;
+  // job(thread) once on every thread. Back when all are done.
+  virtual void Run(const Job& job) = 0;
+  // item(thread, i) once for every i below `count`, the lowest first, on whichever thread is free.
+  virtual void RunItems(int count, const Item& item) = 0;
+};
+
+// The calling thread alone: jobs are plain calls.
+class OneThread : public JobRunner {
+ public:
+  int Threads() const override { return 1; }
+  void Run(const Job& job) override;
+  void RunItems(int count, const Item& item) override;
+};
+
+}  // namespace tarpan
