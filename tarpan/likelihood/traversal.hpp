@@ -1,0 +1,18 @@
+#pragma once
+
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Appends the updates that make the vector of p valid as seen from p->back: p itself, and before it
+// every node below whose vector looks elsewhere. Turns their flags. Nothing for a tip.
+void computeTraversalInfo(nodeptr p, traversalDescriptor& descriptor, int mxtips);
+// The same in the tree of one gene (-C).
+void computeTraversalInfoMulti(nodeptr p, traversalDescriptor& descriptor, int mxtips, int model);
+
+// Makes the list for a tree whose vectors are all out of date: every inner node, looking towards
+// the tip p, and the tip's branch as entry 0. With trees of genes each gets its list, from its own
+// first tip.
+void determineFullTraversal(nodeptr p, treeInstance& tr);
+
+}  // namespace tarpan

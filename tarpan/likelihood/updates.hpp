@@ -1,0 +1,22 @@
+#pragma once
+
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Makes the vectors of p valid as seen from p->back, in the partitions that `executeModel` names. p
+// itself is always computed anew, nodes below it only when their vectors look elsewhere: after a
+// change below p, ask for the changed node first.
+void newviewGeneric(treeInstance& tr, nodeptr p);
+// Leaves out the partitions whose branch lengths have converged.
+void newviewGenericMasked(treeInstance& tr, nodeptr p);
+// In the tree of one gene (-C).
+void newviewGenericMulti(treeInstance& tr, nodeptr p, int model);
+
+// Computes every vector of the tree anew, all looking towards the tip p.
+void onlyInitrav(treeInstance& tr, nodeptr p);
+
+// The part of one thread in an update: works off the lists of `tr.td` on its own sites.
+void newviewIterative(const treeInstance& tr, SiteShare& share);
+
+}  // namespace tarpan
