@@ -1,5 +1,6 @@
 #include "kestrel/mcmc/run_chain.hpp"
 
+#include <cstdint>
 #include <ctime>
 #include <memory>
 #include <string>
@@ -7,6 +8,7 @@
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
+#include "kestrel/base/settings.hpp"
 #include "kestrel/mcmc/chain_distribution.hpp"
 #include "kestrel/mcmc/checkpoint_step.hpp"
 #include "kestrel/mcmc/diagnostic_step.hpp"
@@ -61,6 +63,8 @@ void StartChains(ActiveRun& run) {
   }
   run.swapInfo.assign(chainParams.numRuns, IntegerMatrix(numChains));
   run.maxLnL0.assign(chainStates.numGlobalChains, -1e8);
+  // Behind the seeds of the processes' own streams.
+  run.choiceSeed = ToSeed(std::int64_t{settings.globalSeed} + processes.num_procs + 1);
   run.startTime = std::time(nullptr);
   run.startClock = std::clock();
 }

@@ -11,11 +11,24 @@
 namespace kestrel {
 namespace {
 
+// The chains of a run meet at the next swap. On several processes they would wait for the one with
+// the dearest proposal, so there they all choose by the same number. Since it doesn't depend on
+// their states, each still samples from its own distribution.
+std::vector<KesFlt> DrawSharedChoices(Seed& choiceSeed) {
+  std::vector<KesFlt> draws;  // [run]
+  if (processes.num_procs == 1) return draws;
+  for (int run = 0; run < chainParams.numRuns; ++run) draws.push_back(RandomNumber(choiceSeed));
+  return draws;
+}
+
 void TryProposals(ActiveRun& run, Seed& seed) {
+  const std::vector<KesFlt> shared = DrawSharedChoices(run.choiceSeed);
   for (std::size_t slot = 0; slot < run.chains.size(); ++slot) {
     RunningChain& chain = run.chains[slot];
     const int id = chainStates.chainId[slot];
-    McmcMove& move = *usedMoves[PickProposal(seed, id)];
+    const int choice = shared.empty() ? PickProposal(seed, id)
+                                      : FindProposal(shared[id / chainParams.numChains], id);
+    McmcMove& move = *usedMoves[choice];
     chain.Step(move, {Temperature(id), run.powerSS}, seed);
     run.maxLnL0[id] = std::max(run.maxLnL0[id], chain.curLnL);
   }

@@ -20,6 +20,7 @@ struct ActiveRun {
   std::vector<KesFlt> maxLnL0;      // [chainId] best ln likelihood that this process has seen
   // [run] between positions i < j, [i][j] counts the accepted swaps and [j][i] all tries.
   std::vector<IntegerMatrix> swapInfo;
+  Seed choiceSeed = 1;          // chooses the proposals of several processes: the same on each
   KesFlt powerSS = 1.0;         // of the likelihood, in the current step of a stepping-stone run
   int stepEnd = -1;             // last generation of that step
   std::time_t startTime = 0;    // later when the program waited for the user

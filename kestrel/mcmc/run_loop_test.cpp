@@ -1,9 +1,11 @@
 #include "kestrel/mcmc/run_loop.hpp"
 
 #include <string>
+#include <vector>
 
 #include <gtest/gtest.h>
 
+#include "kestrel/base/processes.hpp"
 #include "kestrel/moves/branch_lengths.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/testing/move_bench.hpp"
@@ -55,6 +57,46 @@ TEST_F(RunLoopTest, HeatFlattensThePrior) {
   EXPECT_NEAR(sum / chainParams.numGen, 3 * 0.2, 0.03);
   EXPECT_EQ(run_.maxLnL0[1], 0.0);
   EXPECT_EQ(run_.maxLnL0[0], -1e8);
+}
+
+// Notes after each generation how often the chain has tried the first proposal.
+class ChoiceNotes : public RunService {
+ public:
+  ChoiceNotes(std::vector<int>& notes, int chainId) : notes_(notes), chainId_(chainId) {}
+  bool IsDue(int /*generation*/) const override { return YES; }
+  Status Run(int /*generation*/) override {
+    notes_.push_back(usedMoves[0]->chains[chainId_].nTotTried);
+    return NO_ERROR;
+  }
+
+ private:
+  std::vector<int>& notes_;
+  int chainId_;
+};
+
+TEST_F(RunLoopTest, OnlyChainsOfARunOnSeveralProcessesChooseAlike) {
+  bench_.Use(Move_BrLen, PARAM_BRLENS, {1.0});
+  chainParams.numGen = 100;
+  // The proposals of a chain that is alone on its process.
+  const auto choose = [this](int chainId) {
+    SetUsedMoves();
+    chainStates.chainId = {chainId};
+    run_.generation = 0;
+    run_.choiceSeed = 1;
+    Seed own = chainId + 1;
+    std::vector<int> notes;
+    RunServices services;
+    services.push_back(std::make_unique<ChoiceNotes>(notes, chainId));
+    EXPECT_EQ(RunGenerations(run_, services, own), NO_ERROR);
+    return notes;
+  };
+  EXPECT_NE(choose(0), choose(1)) << "one process";
+  processes.num_procs = 2;
+  EXPECT_EQ(choose(0), choose(1));
+  chainParams.numChains = 1;
+  chainParams.numRuns = 2;
+  EXPECT_NE(choose(0), choose(1)) << "two runs";
+  processes = {};
 }
 
 // Writes its letter into a diary.

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <filesystem>
+#include <sstream>
 #include <string>
 
 #include <gmock/gmock.h>
@@ -37,6 +39,23 @@ class SeveralProcessesTest : public common::ProgramTest {
     return text.substr(text.find('\n', text.find("[ID")) + 1);
   }
 
+  // The mean of a column in a file of parameter samples.
+  double MeanOf(const std::string& name, const std::string& file) const {
+    std::istringstream lines(Samples(file));
+    std::string line;
+    std::getline(lines, line);
+    const auto column = std::count(line.begin(), line.begin() + line.find(name), '\t');
+    double sum = 0.0;
+    int count = 0;
+    for (; std::getline(lines, line); ++count) {
+      std::istringstream values(line);
+      double value = 0.0;
+      for (int i = 0; i <= column; ++i) values >> value;
+      sum += value;
+    }
+    return sum / count;
+  }
+
   std::string output_;
 };
 
@@ -47,6 +66,14 @@ TEST_F(SeveralProcessesTest, TheSeedDecidesTheSamples) {
     EXPECT_NE(Samples("one" + file), "");
     EXPECT_EQ(Samples("one" + file), Samples("other" + file)) << file;
   }
+}
+
+// The chains of a run choose their proposals by the same number, which must not bind their states.
+TEST_F(SeveralProcessesTest, ChainsWithoutDataSampleThePrior) {
+  Run(2,
+      "mcmc data=no nruns=1 nchains=2 temp=1 ngen=60000 samplefreq=10 printfreq=60000 "
+      "diagnfreq=60000 checkfreq=60000 filename=prior;");
+  EXPECT_NEAR(MeanOf("TL", "prior.p"), 7 * 0.1, 0.04) << "seven branches";
 }
 
 // The earlier run went on after its last checkpoint, as one does that is killed.

@@ -49,15 +49,16 @@ void SetUsedMoves() {
   for (int id = 0; id < chainStates.numGlobalChains; ++id) SetCumulativeProbabilities(id);
 }
 
-int PickProposal(Seed& seed, int chainId) {
-  const KesFlt u = RandomNumber(seed);
-  const auto isReached = [u, chainId](const McmcMove* move) {
-    return u < move->chains[chainId].cumProposalProb;
+int FindProposal(KesFlt draw, int chainId) {
+  const auto isReached = [draw, chainId](const McmcMove* move) {
+    return draw < move->chains[chainId].cumProposalProb;
   };
   // Rounding may leave the last sum below 1.
   const auto last = usedMoves.end() - 1;
   return static_cast<int>(std::find_if(usedMoves.begin(), last, isReached) - usedMoves.begin());
 }
+
+int PickProposal(Seed& seed, int chainId) { return FindProposal(RandomNumber(seed), chainId); }
 
 void CountTry(McmcMove& move, int chainId, bool accepted) {
   ChainMove& chain = move.chains[chainId];

@@ -8,7 +8,10 @@ namespace kestrel {
 
 // Fills usedMoves with the proposals that some chain may pick, and clears their statistics.
 void SetUsedMoves();
-int PickProposal(Seed& seed, int chainId);  // index in usedMoves
+
+// Both give an index in usedMoves, by the probabilities of the chain.
+int FindProposal(KesFlt draw, int chainId);  // of a number between 0 and 1
+int PickProposal(Seed& seed, int chainId);
 
 // Counts a try of the proposal. The last one of a batch gives the acceptance rate, by which the
 // first tuning value is adjusted if the run wants that.
