@@ -51,7 +51,7 @@ greatest (maxstddev) standard deviation. It should approach 0.
 = Data: If set to 'no', the analysis samples from the prior.
 = Ordertaxa: Whether the taxa of sampled trees are put in order.
 = Append: Whether the analysis continues an earlier one from its checkpoint. Ngen then counts the
-generations of both.
+generations of both. The data, the model and the reports must be as they were.
 = Autotune: Whether the tuning parameters of proposals are adjusted.
 = Tunefreq: Number of tries of a proposal between adjustments.
 = Runidseed: Seed of the number that marks the files of a run.
