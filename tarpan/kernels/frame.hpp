@@ -1,0 +1,122 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+#include "common/aligned_vector.hpp"
+
+// What the kernels know of the world: sites in plain arrays. They can be a thread's sites of a
+// partition, all its sites, or a few that are tried at other rates.
+namespace tarpan {
+
+// Values that came below SCALE_LIMIT were multiplied by SCALE_FACTOR. This is counted.
+inline constexpr double SCALE_LIMIT = 0x1p-256;
+inline constexpr double SCALE_FACTOR = 0x1p+256;
+
+inline constexpr int kGammaBlocks = 4;  // rates at each site under GAMMA and GAMMA_I
+
+// How many numbers a vector holds for each state of a site: states fill whole registers. The
+// additional ones are 0.
+constexpr int PaddedStates(int states) { return states <= 2 ? 2 : (states + 3) / 4 * 4; }
+// How many a site takes in a vector, a gap column and a sum table. `blocks` is 1 under CAT, else 4.
+constexpr std::size_t SiteLength(int states, int blocks) {
+  return static_cast<std::size_t>(PaddedStates(states)) * blocks;
+}
+
+// A reversible model, as the model's records hold it.
+struct ModelArrays {
+  int states = 0;
+  std::span<const double> rates;        // of the CAT categories, or the four of GAMMA
+  const double* eigenValues = nullptr;  // states - 1, positive
+  const double* eigenVectors = nullptr;
+  const double* inverseEigenVectors = nullptr;  // rows of states - 1
+  const double* tipVectors = nullptr;           // a row of `states` for each code
+  const double* frequencies = nullptr;          // read under GAMMA_I
+  double invariantProportion = 0.0;             // read under GAMMA_I
+};
+
+// Where a vector keeps site i.
+enum class SiteStorage {
+  kAll,     // at place i
+  kSlots,   // at place i, but gap sites are neither written nor read
+  kPacked,  // behind the sites before it that are no gap sites
+};
+
+// Values of each site. A kernel reads only what its rate model needs.
+struct Sites {
+  int width = 0;
+  const int* weights = nullptr;
+  const int* rateCategory = nullptr;    // CAT: index into the rates
+  const int* invariantCodes = nullptr;  // GAMMA_I: the one state, or `states` and more
+
+  // Only protein and DNA under GAMMA have gap sites: other kernels store all.
+  SiteStorage storage = SiteStorage::kAll;
+
+  // A protein model for each site (GAMMA only): index into the models, or null.
+  const int* proteinModel = nullptr;
+  std::span<const ModelArrays> proteinModels;
+};
+
+// One end of a branch: the codes of a tip, or the vector of an inner node.
+struct Side {
+  const std::uint8_t* codes = nullptr;  // null for an inner node
+  const double* vector = nullptr;
+  const int* scaling = nullptr;  // scaling events at each site, or null when they aren't needed
+
+  // Sites that are undetermined in everything behind this end, as bits, and the values that they
+  // all have. Needed when the storage isn't kAll; a tip has no column.
+  const std::uint32_t* gapBits = nullptr;
+  const double* gapColumn = nullptr;
+};
+
+// Computes the vector of a node from its two children. With two tips, or one, or none.
+struct UpdateTask {
+  Side first, second;
+  double firstBranch = 0.0, secondBranch = 0.0;  // logarithms of the branch values
+
+  double* vector = nullptr;
+  int* scaling = nullptr;                  // counts of each site, or null: only their total is kept
+  const std::uint32_t* gapBits = nullptr;  // as JoinGapBits makes them
+  double* gapColumn = nullptr;
+};
+
+// Sets the bits that both children have, and returns their number among the `width` first ones.
+int JoinGapBits(std::span<const std::uint32_t> first, std::span<const std::uint32_t> second,
+                int width, std::span<std::uint32_t> joined);
+
+// Evaluates the tree at one branch. At most one end is a tip.
+struct EvaluateTask {
+  Side first, second;
+  double branch = 0.0;         // logarithm of the branch value
+  double* siteLogs = nullptr;  // receives the log likelihood of each site, not weighted
+};
+
+// Prepares the derivatives at one branch, at any length of it.
+struct SumTableTask {
+  Side first, second;
+  double* table = nullptr;  // SiteLength for each site, whatever the storage
+};
+
+// Derivatives of the log likelihood by the logarithm of the branch value.
+struct BranchDerivatives {
+  double first = 0.0, second = 0.0;
+};
+
+// Room for matrices and tables. It grows to what a kernel needs and can serve every call of a
+// thread.
+using Workspace = common::AlignedVector<double>;
+
+// The kernels of a data type under a rate model.
+struct KernelSet {
+  // Returns the summed weights of the sites that were scaled, or 0 when they are counted one by
+  // one.
+  int (*update)(const ModelArrays&, const Sites&, const UpdateTask&, Workspace&) = nullptr;
+  // Returns the weighted sum of the sites' log likelihoods, with the scaling that the ends count.
+  double (*evaluate)(const ModelArrays&, const Sites&, const EvaluateTask&, Workspace&) = nullptr;
+  void (*sumTable)(const ModelArrays&, const Sites&, const SumTableTask&, Workspace&) = nullptr;
+  BranchDerivatives (*derivatives)(const ModelArrays&, const Sites&, const double* table,
+                                   double branch, Workspace&) = nullptr;
+};
+
+}  // namespace tarpan
