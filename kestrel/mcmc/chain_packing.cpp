@@ -42,7 +42,6 @@ struct PackedNode {
   bool isDated;
   KesFlt length;
   KesFlt nodeDepth;
-  KesFlt age;
 };
 
 int MemIndex(const TreeNode* node) { return node == nullptr ? -1 : node->memIndex; }
@@ -56,8 +55,7 @@ void AppendTree(std::string& packed, const BinaryTree& tree) {
                      node.isLocked,
                      node.isDated,
                      node.length,
-                     node.nodeDepth,
-                     node.age});
+                     node.nodeDepth});
   }
   Append<PackedNode>(packed, nodes);
   Append<int>(packed, std::array{MemIndex(tree.root)});
@@ -83,7 +81,6 @@ void TakeTree(std::string_view& packed, BinaryTree& tree) {
     node.isDated = from.isDated;
     node.length = from.length;
     node.nodeDepth = from.nodeDepth;
-    node.age = from.age;
     node.label = tips[from.index].label;
     node.calib = tips[from.index].calib;
     if (node.right != nullptr) {

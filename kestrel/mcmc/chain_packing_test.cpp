@@ -32,7 +32,6 @@ TEST_P(ChainPackingTest, AChainArrivesWhole) {
     for (std::size_t i = 0; i < tree.allDownPass.size(); ++i) {
       EXPECT_EQ(tree.allDownPass[i]->label, original.allDownPass[i]->label);
       EXPECT_EQ(tree.allDownPass[i]->calib, original.allDownPass[i]->calib);
-      EXPECT_EQ(tree.allDownPass[i]->age, original.allDownPass[i]->age);
     }
   }
 }

@@ -48,15 +48,39 @@ TEST_F(McmcTest, SamplesFromStartToEnd) {
               ElementsAre(testing::StartsWith("[ID"), "Gen", "0", "300", "600", "900", "1000"));
 }
 
-// The next run starts where the last one ended.
-TEST_F(McmcTest, ChainsKeepTheirState) {
+struct ContinuedCase {
+  std::string name, settings;
+};
+class ContinuedRunTest : public McmcTest, public testing::WithParamInterface<ContinuedCase> {};
+
+TEST_P(ContinuedRunTest, StartsWhereTheLastOneEnded) {
+  Run(GetParam().settings);
   Run("mcmc nchains=2 nruns=2;");
-  const std::string last = Column("walk.run2.p", 1).back();
   const std::string firstStamp = Column("walk.run2.p", 0)[0];
+  std::vector<std::string> last;
+  for (const int column : {1, 2, 3}) last.push_back(Column("walk.run2.p", column).back());
   Run("mcmc;");
-  EXPECT_NEAR(std::stod(Column("walk.run2.p", 1)[1]), std::stod(last), 1e-4);
+  for (const int column : {1, 2, 3}) {
+    EXPECT_NEAR(std::stod(Column("walk.run2.p", column)[1]), std::stod(last[column - 1]), 1e-4);
+  }
   EXPECT_NE(Column("walk.run2.p", 0)[0], firstStamp);
 }
+INSTANTIATE_TEST_SUITE_P(
+    Trees, ContinuedRunTest,
+    testing::Values(
+        ContinuedCase{"Unrooted", ""},
+        ContinuedCase{"ClockRate", "prset brlenspr=clock:uniform clockratepr=normal(0.01,0.005);"},
+        ContinuedCase{"FixedClockRate", "prset brlenspr=clock:uniform clockratepr=fixed(0.01);"},
+        ContinuedCase{"RelaxedClock",
+                      "prset brlenspr=clock:uniform clockratepr=exponential(10) clockvarpr=igr;"},
+        // Nothing lies in the present, so the lengths don't tell the depths.
+        ContinuedCase{"DatedTips",
+                      "calibrate ape=uniform(1,2) bat=uniform(1,2) cat=uniform(1,2) "
+                      "dog=uniform(1,2) elk=uniform(1,2);\n"
+                      "prset brlenspr=clock:uniform nodeagepr=calibrated clockratepr=gamma(2,20);\n"
+                      "begin trees;\ntree t=(((ape:1,bat:1):1,cat:2):1,(dog:1,elk:1):2);\nend;\n"
+                      "startvals tau=t V=t;"}),
+    [](const auto& test) { return test.param.name; });
 
 // The characters of the first division are constant.
 TEST_F(McmcTest, StopsWhereTheDataStayImpossible) {

@@ -23,6 +23,7 @@
 #include "kestrel/mcmc/sample_step.hpp"
 #include "kestrel/mcmc/stepping_stone.hpp"
 #include "kestrel/mcmc/topology_diagnostics.hpp"
+#include "kestrel/model/clock_rate_start.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
@@ -158,6 +159,7 @@ Status RunChain(const CheckPointInfo& earlier, Seed& seed) {
   Status status = RunFromStartToEnd(parts, earlier, seed);
   if (CloseKSPrintFiles(parts.files) != NO_ERROR) status = ERROR;
   ResetChainIds();
+  for (int chain = 0; chain < chainStates.numGlobalChains; ++chain) RenewAges(chain);
   if (AnyFailed(status != NO_ERROR)) return ERROR;
   PrintReports(parts.run, *parts.splits, parts.steps);
   return NO_ERROR;

@@ -124,6 +124,15 @@ Status UpdateClockRate(int chain, KesFlt requestedRate) {
   return NO_ERROR;
 }
 
+void RenewAges(int chain) {
+  for (BinaryTree* tree : CalibratedTrees(chain)) {
+    const int division = tree->divisions[0];
+    SetNodeAges(*tree, GetParamVals(*modelSettings[division].clockRateParam, chain, 0)[0]);
+    // Sampled lengths aren't the user's any more.
+    tree->userBrlens = modelParams[division].clockPrior == "Fixed";
+  }
+}
+
 bool IsRateWithin(KesFlt rate, KesFlt minRate, KesFlt maxRate) {
   return (rate >= minRate || IsSameRate(rate, minRate)) &&
          (rate <= maxRate || IsSameRate(rate, maxRate));

@@ -10,6 +10,10 @@ namespace kestrel {
 // message.
 Status UpdateClockRate(int chain, KesFlt requestedRate);
 
+// After a run, which has changed depths and clock rate, the calibrated trees of a chain (copy 0)
+// get their ages: UpdateClockRate keeps these.
+void RenewAges(int chain);
+
 // Whether a rate lies between two others, or as good as that.
 bool IsRateWithin(KesFlt rate, KesFlt minRate, KesFlt maxRate);
 

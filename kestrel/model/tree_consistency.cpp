@@ -60,12 +60,8 @@ bool HasDepth(const TreeNode* node) {
   return YES;
 }
 
-bool HasAge(const TreeNode& node, KesFlt clockRate) {
-  if (!node.isDated) return YES;
-  if (AreClose(node.age, node.nodeDepth / clockRate)) return MeetsCalibration(node);
-  KestrelPrint("Node %d has age %f but nodeDepth %f when clock rate is %f\n", node.index, node.age,
-               node.nodeDepth, clockRate);
-  return NO;
+bool HasAllowedAge(const TreeNode& node, KesFlt clockRate) {
+  return !node.isDated || MeetsCalibration(node, node.nodeDepth / clockRate);
 }
 
 bool AreTk02LengthsRight(const BinaryTree& tree, std::span<const KesFlt> rates,
@@ -106,8 +102,10 @@ bool IsClockTreeRight(const Param& param, int chain, int state) {
   if (!std::ranges::all_of(Branches(tree), HasDepth)) return NO;
   const Param* rateParam = modelSettings[param.relParts[0]].clockRateParam;
   const KesFlt clockRate = rateParam == nullptr ? 1.0 : GetParamVals(*rateParam, chain, state)[0];
-  const auto hasAge = [clockRate](const TreeNode* node) { return HasAge(*node, clockRate); };
-  if (tree.isCalibrated && !std::ranges::all_of(tree.allDownPass, hasAge)) return NO;
+  const auto hasAllowedAge = [clockRate](const TreeNode* node) {
+    return HasAllowedAge(*node, clockRate);
+  };
+  if (tree.isCalibrated && !std::ranges::all_of(tree.allDownPass, hasAllowedAge)) return NO;
   return param.paramType != PARAM_BRLENS ||
          std::ranges::all_of(param.subParams, [chain, state](const Param* clock) {
            return IsRelaxedClockRight(*clock, chain, state);

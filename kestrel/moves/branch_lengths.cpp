@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "kestrel/model/parameter_types.hpp"
 #include "kestrel/moves/clock_steps.hpp"
 #include "kestrel/moves/relaxed_lengths.hpp"
 #include "kestrel/moves/value_steps.hpp"
@@ -71,6 +72,7 @@ void Move_NodeSlider(Try& attempt) {
 
 void Move_TreeStretch(Try& attempt) {
   BinaryTree& tree = attempt.now.Edit(attempt.param);
+  const KesFlt clockRate = attempt.now.Value(ModelOf(attempt.param).clockRateParam, 1.0);
   const KesFlt lnFactor = attempt.tuning[0] * (RandomNumber(attempt.seed) - 0.5);
   const KesFlt factor = std::exp(lnFactor);
   int stretched = 0;
@@ -79,9 +81,9 @@ void Move_TreeStretch(Try& attempt) {
     node->nodeDepth *= factor;
     ++stretched;
     if (!node->isDated) continue;
-    node->age *= factor;
     const Range ages = AllowedAges(*node->calib);
-    if (node->age < ages.min || node->age > ages.max) attempt.abortMove = YES;
+    const KesFlt age = node->nodeDepth / clockRate;
+    if (age < ages.min || age > ages.max) attempt.abortMove = YES;
   }
   SetClockBrlens(tree);
   const auto branches = std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);

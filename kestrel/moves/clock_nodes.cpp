@@ -112,7 +112,6 @@ void Move_NodeSliderClock(Try& attempt) {
   const KesFlt window = std::min(depths.max - depths.min, attempt.tuning[0]);
   const KesFlt depth = node->nodeDepth + (RandomNumber(attempt.seed) - 0.5) * window;
   SetDepth(*node, Reflect(depth, depths.min, depths.max));
-  if (node->isDated) node->age = node->nodeDepth / clockRate;
   KeepBranchRates(attempt, attempt.param);
 }
 

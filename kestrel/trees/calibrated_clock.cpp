@@ -121,6 +121,21 @@ class StartAges {
   BinaryTree& tree_;
 };
 
+// Heights above the deepest tip, by memIndex.
+std::vector<KesFlt> FindHeights(const BinaryTree& tree) {
+  std::vector<KesFlt> distances(tree.nodes.size());
+  KesFlt largest = 0.0;
+  for (auto p = tree.allDownPass.rbegin() + 1; p != tree.allDownPass.rend(); ++p) {
+    const TreeNode& node = **p;
+    if (node.anc != tree.root) {
+      distances[node.memIndex] = distances[node.anc->memIndex] + node.length;
+    }
+    largest = std::max(largest, distances[node.memIndex]);
+  }
+  for (KesFlt& distance : distances) distance = largest - distance;
+  return distances;
+}
+
 // What is known about a node when its branch lengths can't change.
 struct DatedHeight {
   KesFlt height;  // above the deepest tip, in expected substitutions
@@ -129,9 +144,9 @@ struct DatedHeight {
 };
 
 // Nodes whose age has a limit; the deepest tip has height 0.
-std::vector<DatedHeight> FindDatedHeights(const BinaryTree& tree,
-                                          const std::vector<KesFlt>& heights) {
+std::vector<DatedHeight> FindDatedHeights(const BinaryTree& tree) {
   std::vector<DatedHeight> dated;
+  const std::vector<KesFlt> heights = FindHeights(tree);
   const std::optional<KesFlt> rootAge = FixedTreeAge(tree);
   for (const TreeNode* node : tree.allDownPass) {
     if (node == tree.root) continue;
@@ -148,21 +163,6 @@ std::vector<DatedHeight> FindDatedHeights(const BinaryTree& tree,
     }
   }
   return dated;
-}
-
-// Heights above the deepest tip, by memIndex.
-std::vector<KesFlt> FindHeights(const BinaryTree& tree) {
-  std::vector<KesFlt> distances(tree.nodes.size());
-  KesFlt largest = 0.0;
-  for (auto p = tree.allDownPass.rbegin() + 1; p != tree.allDownPass.rend(); ++p) {
-    const TreeNode& node = **p;
-    if (node.anc != tree.root) {
-      distances[node.memIndex] = distances[node.anc->memIndex] + node.length;
-    }
-    largest = std::max(largest, distances[node.memIndex]);
-  }
-  for (KesFlt& distance : distances) distance = largest - distance;
-  return distances;
 }
 
 // The clock rates at which heights and ages agree.
@@ -209,6 +209,26 @@ bool FindRates(const std::vector<DatedHeight>& dated, KesFlt tolerance, RateRang
   return YES;
 }
 
+// Depths and ages of a tree whose branch lengths can't change. When all tips are dated, none of
+// them needs to lie in the present.
+void PlaceInTime(BinaryTree& tree, const std::vector<DatedHeight>& dated, KesFlt clockRate) {
+  KesFlt shift = 0.0;
+  KesFlt room = std::numeric_limits<KesFlt>::max();
+  for (const DatedHeight& node : dated) {
+    const KesFlt age = node.height / clockRate;
+    shift = std::max(shift, node.min - age);
+    if (node.max) room = std::min(room, *node.max - age);
+  }
+  shift = std::min(shift, room);
+  SetNodeDepths(tree);
+  if (shift >= 1e-8) {
+    for (TreeNode* node : tree.allDownPass) {
+      if (node != tree.root) node->nodeDepth += shift * clockRate;
+    }
+  }
+  SetNodeAges(tree, clockRate);
+}
+
 }  // namespace
 
 Status InitCalibratedBrlens(BinaryTree& tree, Seed& seed, KesFlt clockRate) {
@@ -226,8 +246,7 @@ bool IsCalibratedClockSatisfied(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRa
   minRate = 2.0;  // no rate at all
   maxRate = 1.0;
   if (!tree.isRooted) return NO;
-  const std::vector<KesFlt> heights = FindHeights(tree);
-  const std::vector<DatedHeight> dated = FindDatedHeights(tree, heights);
+  const std::vector<DatedHeight> dated = FindDatedHeights(tree);
   RateRange rates;
   if (!FindRates(dated, tolerance, rates)) {
     PrintMessage("Branch lengths do not satisfy the calibration(s)\n");
@@ -236,17 +255,7 @@ bool IsCalibratedClockSatisfied(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRa
   minRate = rates.lower.value_or(0.0);
   maxRate = rates.upper.value_or(std::numeric_limits<KesFlt>::max());
 
-  const KesFlt rate = rates.lower.value_or(rates.upper ? *rates.upper / 2.0 : 1.0);
-  // When all tips are dated, none of them needs to lie in the present.
-  KesFlt shift = 0.0;
-  for (const DatedHeight& node : dated) shift = std::max(shift, node.min - node.height / rate);
-  if (shift < 1e-8) shift = 0.0;
-  SetNodeDepths(tree);
-  for (TreeNode* node : tree.allDownPass) {
-    if (node == tree.root) continue;
-    node->age = heights[node->memIndex] / rate + shift;
-    node->nodeDepth += shift * rate;
-  }
+  PlaceInTime(tree, dated, rates.lower.value_or(rates.upper ? *rates.upper / 2.0 : 1.0));
   return YES;
 }
 
@@ -263,6 +272,17 @@ void findAllowedClockrate(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRate) {
     minRate = std::max(minRate, kShortestBranch / time);
     maxRate = std::min(maxRate, kLongestBranch / time);
   }
+}
+
+void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate) {
+  if (tree.userBrlens) {
+    PlaceInTime(tree, FindDatedHeights(tree), clockRate);
+    return;
+  }
+  for (TreeNode* node : tree.allDownPass) {
+    if (node != tree.root) node->nodeDepth = node->age * clockRate;
+  }
+  SetClockBrlens(tree);
 }
 
 }  // namespace kestrel

@@ -14,5 +14,7 @@ Status InitCalibratedBrlens(BinaryTree& tree, Seed& seed, KesFlt clockRate);
 bool IsCalibratedClockSatisfied(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRate,
                                 KesFlt tolerance);
 void findAllowedClockrate(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRate);
+// A user tree keeps its lengths and gets depths and ages to suit; other trees keep their ages.
+void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate);
 
 }  // namespace kestrel

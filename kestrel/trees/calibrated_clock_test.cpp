@@ -186,6 +186,21 @@ TEST_F(CalibratedClockTest, DepthsReachThePresentWhenAllTipsAreFossils) {
   EXPECT_TRUE(IsClockSatisfied(*tree, 1e-6));
 }
 
+TEST_F(CalibratedClockTest, LengthsOrAgesFollowTheClockRate) {
+  const TreePtr tree =
+      Dated("((1:1,2:1):1,3:2)", {{0, Fixed(5.0)}, {1, Fixed(5.0)}, {2, Fixed(5.0)}});
+  tree->userBrlens = YES;
+  UpdateTreeWithClockrate(*tree, 0.5);
+  EXPECT_EQ(tree->nodes[0].age, 5.0);
+  EXPECT_EQ(tree->nodes[0].nodeDepth, 2.5);
+  EXPECT_EQ(tree->root->left->age, 9.0);
+  tree->userBrlens = NO;
+  UpdateTreeWithClockrate(*tree, 0.25);
+  EXPECT_EQ(tree->nodes[0].nodeDepth, 1.25);
+  EXPECT_EQ(tree->root->left->age, 9.0);
+  EXPECT_EQ(tree->nodes[2].length, 1.0);
+}
+
 TEST_F(CalibratedClockTest, FreeAgesOnlyBoundTheBranches) {
   const TreePtr tree = TreeFrom("((1,2),3)");
   tree->nodes[0].age = tree->nodes[1].age = tree->nodes[2].age = 0.0;

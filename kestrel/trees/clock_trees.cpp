@@ -110,24 +110,18 @@ bool IsClockSatisfied(const BinaryTree& tree, KesFlt tolerance) {
   return isSatisfied;
 }
 
-void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate) {
+void SetNodeAges(BinaryTree& tree, KesFlt clockRate) {
   for (TreeNode* node : tree.allDownPass) {
-    if (node == tree.root) continue;
-    if (tree.userBrlens) {
-      node->age = node->nodeDepth / clockRate;
-    } else {
-      node->nodeDepth = node->age * clockRate;
-    }
+    if (node != tree.root) node->age = node->nodeDepth / clockRate;
   }
-  if (!tree.userBrlens) SetClockBrlens(tree);
 }
 
 void SetDatedNodeAges(const Param& param, int chain, int state) {
   BinaryTree& tree = GetTree(param, chain, state);
   const Param* rate = ClockRateOf(tree);
-  const KesFlt clockRate = rate == nullptr ? 1.0 : GetParamVals(*rate, chain, state)[0];
+  SetNodeAges(tree, rate == nullptr ? 1.0 : GetParamVals(*rate, chain, state)[0]);
   for (TreeNode* node : tree.allDownPass) {
-    if (node != tree.root) node->age = node->isDated ? node->nodeDepth / clockRate : -1.0;
+    if (!node->isDated) node->age = -1.0;
   }
 }
 
@@ -136,32 +130,29 @@ bool SetTreeNodeAges(const Param& param, int chain, int state) {
   BinaryTree& tree = GetTree(param, chain, state);
   const Param* rate = ClockRateOf(tree);
   if (rate == nullptr) return YES;
-  const KesFlt clockRate = GetParamVals(*rate, chain, state)[0];
-  for (TreeNode* node : tree.allDownPass) {
-    if (node != tree.root) node->age = node->nodeDepth / clockRate;
-  }
+  SetNodeAges(tree, GetParamVals(*rate, chain, state)[0]);
   return !tree.isCalibrated || std::ranges::all_of(tree.allDownPass, [](const TreeNode* node) {
-    return !node->isDated || MeetsCalibration(*node);
+    return !node->isDated || MeetsCalibration(*node, node->age);
   });
 }
 
-bool MeetsCalibration(const TreeNode& node) {
+bool MeetsCalibration(const TreeNode& node, KesFlt age) {
   const Calibration& calibration = *node.calib;
   switch (calibration.prior) {
     case CALIB_FIXED:
-      if (AreDoublesEqual(node.age, calibration.age, 1e-6)) return YES;
-      KestrelPrintf(stdout, "Node %d has age %f but should be fixed to age %f\n", node.index,
-                    node.age, calibration.age);
+      if (AreDoublesEqual(age, calibration.age, 1e-6)) return YES;
+      KestrelPrintf(stdout, "Node %d has age %f but should be fixed to age %f\n", node.index, age,
+                    calibration.age);
       return NO;
     case CALIB_OFFSETEXPONENTIAL:
-      if (node.age >= calibration.offset) return YES;
+      if (age >= calibration.offset) return YES;
       KestrelPrintf(stdout, "Node %d has age %f but should be minimally of age %f\n", node.index,
-                    node.age, calibration.offset);
+                    age, calibration.offset);
       return NO;
     case CALIB_UNIFORM:
-      if (node.age >= calibration.min && node.age <= calibration.max) return YES;
+      if (age >= calibration.min && age <= calibration.max) return YES;
       KestrelPrintf(stdout, "Node %d has age %f but should be in the interval (%f,%f)\n",
-                    node.index, node.age, calibration.min, calibration.max);
+                    node.index, age, calibration.min, calibration.max);
       return NO;
     default:
       return YES;

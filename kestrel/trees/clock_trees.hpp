@@ -15,11 +15,12 @@ void SetClockBrlens(BinaryTree& tree);     // from the depths
 Status ResetRootHeight(BinaryTree& tree, KesFlt height);
 bool IsClockSatisfied(const BinaryTree& tree, KesFlt tolerance);  // reports each tip that is off
 
-// Ages from depths, or depths and lengths from ages, whichever the tree keeps.
-void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate);
+// Outside of runs every node of a calibrated tree has its age. Proposals keep depths only.
+void SetNodeAges(BinaryTree& tree, KesFlt clockRate);  // from the depths
 void SetDatedNodeAges(const Param& param, int chain, int state);
 bool SetTreeNodeAges(const Param& param, int chain, int state);  // NO when a calibration is broken
-bool MeetsCalibration(const TreeNode& node);  // whether a dated node's age does; says if not
+// Whether a dated node can have this age; says if not.
+bool MeetsCalibration(const TreeNode& node, KesFlt age);
 
 // The dated subtree of a node: its descendants down to the nearest dated nodes and tips.
 int NumDatedTips(const TreeNode* node);

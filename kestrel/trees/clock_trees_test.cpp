@@ -93,18 +93,6 @@ TEST_F(ClockTreesTest, TipsMustBeEquallyHigh) {
   EXPECT_TRUE(IsClockSatisfied(*tree_, 0.1));
 }
 
-TEST_F(ClockTreesTest, AgesOrDepthsFollowTheClockRate) {
-  SetNodeDepths(*tree_);
-  tree_->userBrlens = YES;
-  UpdateTreeWithClockrate(*tree_, 0.5);
-  EXPECT_EQ(tree_->root->left->age, 4.0);
-  EXPECT_EQ(tree_->root->left->nodeDepth, 2.0);
-  tree_->userBrlens = NO;
-  UpdateTreeWithClockrate(*tree_, 0.25);
-  EXPECT_EQ(tree_->root->left->nodeDepth, 1.0);
-  EXPECT_EQ(tree_->nodes[1].length, 0.5);
-}
-
 TEST_F(ClockTreesTest, ChainsCheckTheirCalibrations) {
   MakeChain();
   EXPECT_TRUE(SetTreeNodeAges(brlens_, 0, 0));

@@ -64,15 +64,7 @@ void DefineConstraint(const BenchClade& clade) {
   constraints.nodeCalibration.push_back(clade.calibration);
 }
 
-void SetAges(BinaryTree& tree, KesFlt clockRate) {
-  for (TreeNode* node : tree.allDownPass) {
-    if (!node->isDated) continue;
-    tree.isCalibrated = YES;
-    node->age = node->nodeDepth / clockRate;
-  }
-}
-
-TreePtr StartTree(const std::string& text, const BenchModel& model, KesFlt clockRate) {
+TreePtr StartTree(const std::string& text, const BenchModel& model) {
   TreePtr tree = TreeFrom(text);
   const bool hasLengths = text.find(':') != std::string::npos;
   for (const BenchClade& tip : model.datedTips) {
@@ -96,7 +88,7 @@ TreePtr StartTree(const std::string& text, const BenchModel& model, KesFlt clock
   } else {
     EXPECT_EQ(InitClockBrlens(*tree), NO_ERROR);
   }
-  SetAges(*tree, clockRate);
+  tree->isCalibrated = std::ranges::any_of(tree->nodes, &TreeNode::isDated);
   return tree;
 }
 
@@ -246,11 +238,9 @@ void MakeRows(const std::vector<BenchParam>& sources, int trees, const RowSizes&
 }
 
 void MakeTrees(const BenchModel& model) {
-  const Param* clockRate = modelSettings[0].clockRateParam;
-  const KesFlt rate = clockRate == nullptr ? 1.0 : GetParamVals(*clockRate, 0, 0)[0];
   for (int copy = 0; copy < 2; ++copy) {
     for (int i = 0; i < static_cast<int>(model.trees.size()); ++i) {
-      chainStates.mcmcTree.Row(0, copy)[i] = StartTree(model.trees[i], model, rate);
+      chainStates.mcmcTree.Row(0, copy)[i] = StartTree(model.trees[i], model);
       for (const Param& param : params) {
         if (param.treeIndex != i || param.paramType != PARAM_BRLENS) continue;
         GetTreeFromIndex(i, 0, copy).divisions = param.relParts;

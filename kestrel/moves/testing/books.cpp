@@ -60,8 +60,8 @@ bool SameNode(const TreeNode& a, const TreeNode& b) {
   const auto place = [](const TreeNode* node) { return node == nullptr ? -1 : node->memIndex; };
   return place(a.left) == place(b.left) && place(a.right) == place(b.right) &&
          place(a.anc) == place(b.anc) && a.index == b.index && a.length == b.length &&
-         a.nodeDepth == b.nodeDepth && a.age == b.age && a.isLocked == b.isLocked &&
-         a.lockId == b.lockId && a.isDated == b.isDated && a.calib == b.calib;
+         a.nodeDepth == b.nodeDepth && a.isLocked == b.isLocked && a.lockId == b.lockId &&
+         a.isDated == b.isDated && a.calib == b.calib;
 }
 
 std::string CheckNotes(const ChainCopies& copies) {

@@ -439,9 +439,8 @@ void ChangeClockTree(Try& attempt) {
     node.nodeDepth = lowest + RandomNumber(attempt.seed) * (node.anc->nodeDepth - lowest);
     if (node.isDated) {
       const Calibration& limits = *node.calib;
-      node.age = node.nodeDepth;
       attempt.abortMove =
-          limits.prior == CALIB_FIXED || node.age < limits.min || node.age > limits.max;
+          limits.prior == CALIB_FIXED || node.nodeDepth < limits.min || node.nodeDepth > limits.max;
     }
   } else {
     TreeNode& child = RandomNumber(attempt.seed) < 0.5 ? *node.left : *node.right;

@@ -73,7 +73,6 @@ class AgePoints {
         volume *= isOpen ? height_ / ((1.0 - u) * (1.0 - u)) : oldest - youngest;
       }
       node.nodeDepth = age * clockRate_;
-      if (node.isDated) node.age = age;
     }
     SetClockBrlens(tree_);
     return volume;
