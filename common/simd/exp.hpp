@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bit>
 #include <cstdint>
 
 #include "common/simd/pack.hpp"
@@ -31,9 +30,9 @@ SIMD_INLINE Pack<double, Lanes> Exp(const Pack<double, Lanes>& x) {
   const P c = r - t * q;
   const P mantissa = P(1.0) - (low - r * c / (P(2.0) - c) - high);
 
-  const Bits exponent = std::bit_cast<Bits>(shifted.AsRegister()) << 52;
-  const Bits scaled = std::bit_cast<Bits>(mantissa.AsRegister()) + exponent;
-  return P(std::bit_cast<typename P::Register>(scaled));
+  const Bits exponent = BitCast<Bits>(shifted.AsRegister()) << 52;
+  const Bits scaled = BitCast<Bits>(mantissa.AsRegister()) + exponent;
+  return P(BitCast<typename P::Register>(scaled));
 }
 
 }  // namespace common::simd

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bit>
 #include <cstdint>
 
 #include "common/simd/pack.hpp"
@@ -19,11 +18,11 @@ SIMD_INLINE Pack<double, Lanes> Log(const Pack<double, Lanes>& x) {
   constexpr std::uint64_t kTwoTo52 = 0x4330000000000000;
 
   // x = 2^exponent * mantissa, with the mantissa between the roots of 1/2 and 2.
-  const Bits bits = std::bit_cast<Bits>(x.AsRegister()) + (kOne - kHalfRoot);
+  const Bits bits = BitCast<Bits>(x.AsRegister()) + (kOne - kHalfRoot);
   const Bits exponentBits = (bits >> 52) | kTwoTo52;
   const Bits mantissaBits = (bits & 0x000fffffffffffff) + kHalfRoot;
-  const P exponent = P(std::bit_cast<Register>(exponentBits)) - P(4503599627370496.0 + 1023.0);
-  const P mantissa = P(std::bit_cast<Register>(mantissaBits));
+  const P exponent = P(BitCast<Register>(exponentBits)) - P(4503599627370496.0 + 1023.0);
+  const P mantissa = P(BitCast<Register>(mantissaBits));
 
   // log(1 + f) = f - f^2/2 + s (f^2/2 + R(s^2)) with s = f / (2 + f).
   const P f = mantissa - P(1.0);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bit>
 #include <cstdint>
 #include <utility>
 
@@ -40,7 +39,7 @@ SIMD_INLINE Pack<float, Lanes> GatherSmall(const float* table, const std::int32_
 template <int Lanes>
 SIMD_INLINE bool AnyLess(const Pack<float, Lanes>& a, const Pack<float, Lanes>& b) {
   using Bits [[gnu::vector_size(sizeof(float) * Lanes)]] = std::uint64_t;
-  const auto less = std::bit_cast<Bits>(a.AsRegister() < b.AsRegister());
+  const auto less = BitCast<Bits>(a.AsRegister() < b.AsRegister());
   std::uint64_t any = 0;
   for (int i = 0; i < Lanes / 2; ++i) any |= less[i];
   return any != 0;

@@ -28,6 +28,13 @@
 
 namespace common::simd {
 
+// Like std::bit_cast, which can stay a call without optimisation: registers of one processor can't
+// be handed to a function that is compiled for another.
+template <class To, class From>
+SIMD_INLINE To BitCast(const From& from) {
+  return __builtin_bit_cast(To, from);
+}
+
 template <std::floating_point T, int Lanes>
 class Pack {
  public:

@@ -5,7 +5,7 @@
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
-#include "kestrel/mcmc/sampled_trees.hpp"
+#include "kestrel/mcmc/sampled_topologies.hpp"
 #include "kestrel/mcmc/split_deviations.hpp"
 #include "kestrel/model/chain_trees.hpp"
 #include "kestrel/records/run_settings.hpp"
@@ -112,7 +112,7 @@ class TopologySamples {
   const Param* printedTree_;
   SplitTable table_;
   TreePtr tree_;  // the one that is being counted
-  std::vector<SampledTrees> runs_;
+  std::vector<SampledTopologies> runs_;
   SplitDeviations deviations_;
 };
 

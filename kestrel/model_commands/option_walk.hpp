@@ -82,13 +82,13 @@ struct ModelOption {
 };
 
 // What the current option has been given so far.
-struct OptionValue {
+struct GivenValue {
   std::string keyword;
   std::string word;  // that belongs to the keyword
   std::vector<KesFlt> numbers;
   bool isNegative = NO;  // a '-' was read, its number is due
 };
-inline OptionValue optionValue;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
+inline GivenValue optionValue;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
 inline constexpr int kAfterOption = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
 

@@ -13,9 +13,9 @@ Status ReadTreeLine(std::string line, BinaryTree& tree);
 
 // The topologies that one run has sampled. Those of the burn-in are needed again, when they leave
 // the counts: they wait in memory, if the user wants that, or are read from the sample file.
-class SampledTrees {
+class SampledTopologies {
  public:
-  explicit SampledTrees(std::string fileName) : fileName_(std::move(fileName)) {}
+  explicit SampledTopologies(std::string fileName) : fileName_(std::move(fileName)) {}
 
   using Visit = std::function<Status()>;
 

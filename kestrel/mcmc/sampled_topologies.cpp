@@ -1,4 +1,4 @@
-#include "kestrel/mcmc/sampled_trees.hpp"
+#include "kestrel/mcmc/sampled_topologies.hpp"
 
 #include <algorithm>
 #include <limits>
@@ -36,7 +36,7 @@ Status ReadTreeLine(std::string line, BinaryTree& tree) {
   return Refuse("Could not read a sampled tree: %s\n", line.c_str());
 }
 
-void SampledTrees::Add(const BinaryTree& tree) {
+void SampledTopologies::Add(const BinaryTree& tree) {
   const bool areAllSaved = numTaken_ + static_cast<int>(saved_.size()) == numSamples_;
   if (chainParams.saveTrees && areAllSaved && numSamples_ < MostTaken()) {
     AddToTreeList(saved_, tree);
@@ -44,7 +44,7 @@ void SampledTrees::Add(const BinaryTree& tree) {
   ++numSamples_;
 }
 
-Status SampledTrees::AddEarlier(BinaryTree& tree, const Visit& visit) {
+Status SampledTopologies::AddEarlier(BinaryTree& tree, const Visit& visit) {
   const Status status = ReadFile(std::numeric_limits<int>::max(), tree, [&] {
     Add(tree);
     return visit();
@@ -54,7 +54,7 @@ Status SampledTrees::AddEarlier(BinaryTree& tree, const Visit& visit) {
   return status;
 }
 
-Status SampledTrees::TakeOldest(int count, BinaryTree& tree, const Visit& visit) {
+Status SampledTopologies::TakeOldest(int count, BinaryTree& tree, const Visit& visit) {
   for (; count > 0 && !saved_.empty(); --count, ++numTaken_) {
     if (GetFromTreeList(saved_, tree) != NO_ERROR || visit() != NO_ERROR) return ERROR;
   }
@@ -67,7 +67,7 @@ Status SampledTrees::TakeOldest(int count, BinaryTree& tree, const Visit& visit)
 }
 
 // Visits the trees that were not taken yet, up to this number. The file grows between two calls.
-Status SampledTrees::ReadFile(int last, BinaryTree& tree, const Visit& visit) {
+Status SampledTopologies::ReadFile(int last, BinaryTree& tree, const Visit& visit) {
   const File file = OpenBinaryFileR(fileName_);
   if (!file) return ERROR;
   if (numRead_ == 0) {
