@@ -99,6 +99,16 @@ Status CheckGeneTrees() {
   return CheckPopulations();
 }
 
+Status CheckForMissingSpeciesTree() {
+  for (int i = 0; i < numTrees(); ++i) {
+    const BinaryTree& tree = TreeOfFirstChain(i);
+    if (!tree.isClock || SettingsOf(tree).clockPrior != "Speciestreecoalescence") continue;
+    PrintMessage("ERROR: The speciestreecoalescence prior is for gene trees that fold into a\n");
+    return Refuse("       species tree ('prset topologypr=speciestree').\n");
+  }
+  return NO_ERROR;
+}
+
 Status CheckCalibrations() {
   for (int i = 0; i < numTrees(); ++i) {
     const BinaryTree& tree = TreeOfFirstChain(i);
@@ -142,7 +152,9 @@ Status CheckModel() {
   if (CheckCoalescentClockRate() != NO_ERROR) return ERROR;
   const auto numGeneTrees =
       std::ranges::count(modelParams, "Speciestree", &ModelParams::topologyPr);
-  if (numGeneTrees == 0) return CheckCalibrations();
+  if (numGeneTrees == 0) {
+    return CheckForMissingSpeciesTree() == NO_ERROR ? CheckCalibrations() : ERROR;
+  }
   if (numGeneTrees < characters.numCurrentDivisions) {
     PrintMessage("ERROR: If one gene tree has a speciestree prior then all\n");
     return Refuse("       gene trees must have the same prior.\n");

@@ -108,6 +108,13 @@ INSTANTIATE_TEST_SUITE_P(
                   "          interior nodes under the Birthdeath clock prior.\n", ERROR},
         CheckCase{"OneGeneOutsideTheSpeciesTree", [](auto& model, auto& /*tree*/) { Fold(model); },
                   "   ERROR: If one gene tree has a speciestree prior then all\n", ERROR},
+        CheckCase{"NoSpeciesTree",
+                  [](auto& model, auto& /*tree*/) {
+                    Fold(model);
+                    model.topologyPr = "Uniform";
+                  },
+                  "   ERROR: The speciestreecoalescence prior is for gene trees that fold into a\n",
+                  ERROR},
         CheckCase{"GenesInTheSpeciesTree",
                   [](auto& /*model*/, auto& /*tree*/) {
                     for (ModelParams& model : modelParams) Fold(model);
