@@ -33,18 +33,27 @@ KesFlt& OneOf(std::span<KesFlt> values, Seed& seed) {
 }
 
 // Rates of divisions or genes, whose mean over all sites stays the same. `changeShares` gets the
-// share of each in the sum over all sites, and that sum.
+// share of each in the sum over all sites, and that sum. A division without sites keeps its rate.
 template <class ChangeShares>
 void ChangeMultipliers(Try& attempt, ChangeShares changeShares) {
   const ParamRow row = attempt.now.Change(attempt.param);
   const std::span<KesFlt> weights = row.subValues.first(row.values.size());
   const KesFlt sum = std::inner_product(weights.begin(), weights.end(), row.values.begin(), 0.0);
+  std::vector<std::size_t> divisions;
   std::vector<KesFlt> shares;
   for (std::size_t i = 0; i < weights.size(); ++i) {
+    if (weights[i] == 0.0) continue;
+    divisions.push_back(i);
     shares.push_back(weights[i] * row.values[i] / sum);
   }
+  if (shares.size() < 2) {
+    attempt.abortMove = YES;
+    return;
+  }
   changeShares(shares, sum);
-  for (std::size_t i = 0; i < weights.size(); ++i) row.values[i] = shares[i] * sum / weights[i];
+  for (std::size_t i = 0; i < shares.size(); ++i) {
+    row.values[divisions[i]] = shares[i] * sum / weights[divisions[i]];
+  }
 }
 
 }  // namespace
