@@ -141,6 +141,16 @@ TEST_F(ParametersTest, NamesTellTheDivisions) {
   EXPECT_THAT(Find(PARAM_RATEMULT).paramHeader, ElementsAre("m{1}", "m{2}", "m{3}"));
 }
 
+TEST_F(ParametersTest, AClockWithoutBranchLengthsLeavesTheTopologyUnrooted) {
+  SetDivisions(2);
+  MakeParams([](ModelParams& m) {
+    if (&m != &modelParams[0]) return;
+    m.parsModel = "Yes";
+    SetClock(m);
+  });
+  EXPECT_EQ(Find(PARAM_TOPOLOGY).paramId, kTopologyUniform);
+}
+
 // Its branch lengths would undo every change.
 TEST_F(ParametersTest, RateOfASingleDivisionIsFixed) {
   MakeParams([](ModelParams& m) { m.ratePr = "Variable"; });

@@ -6,12 +6,6 @@
 namespace kestrel {
 namespace {
 
-template <class Condition>
-int CountDivisions(const Param& param, Condition condition) {
-  return static_cast<int>(std::ranges::count_if(
-      param.relParts, [&](int division) { return condition(modelParams[division]); }));
-}
-
 bool IsClock(const ModelParams& settings) { return settings.brlensPr == "Clock"; }
 bool IsRelaxed(const ModelParams& settings) {
   return IsClock(settings) && settings.clockVarPr != "Strict";
@@ -22,20 +16,23 @@ bool IsCalibrated(const ModelParams& settings) {
 
 // Without branch lengths, the sample files hold the topology alone.
 bool HidesBrlens(const Param& param) {
-  const auto isTopology = [](const ModelParams& settings) {
-    return settings.treeFormat == "Topology";
-  };
-  return CountDivisions(param, isTopology) == static_cast<int>(param.relParts.size());
+  return std::ranges::all_of(
+      param.relParts, [](int division) { return modelParams[division].treeFormat == "Topology"; });
 }
 
-// The id of the uniform topology; those of a constrained and a fixed one follow.
+// The id of the uniform topology; those of a constrained and a fixed one follow. Clock settings of
+// divisions under parsimony, which have no branch lengths, don't count.
 int FirstTopologyId(const Param& param) {
-  const bool isCalibrated = CountDivisions(param, IsCalibrated) > 0;
-  if (CountDivisions(param, IsRelaxed) > 0) {
-    return isCalibrated ? kRelaxedCalibratedTopologyUniform : kRelaxedTopologyUniform;
+  const auto any = [&param](bool (*condition)(const ModelParams&)) {
+    return std::ranges::any_of(param.relParts, [condition](int division) {
+      return !modelSettings[division].parsModelId && condition(modelParams[division]);
+    });
+  };
+  if (any(IsRelaxed)) {
+    return any(IsCalibrated) ? kRelaxedCalibratedTopologyUniform : kRelaxedTopologyUniform;
   }
-  if (CountDivisions(param, IsClock) == 0) return kTopologyUniform;
-  return isCalibrated ? kCalibratedTopologyUniform : kClockTopologyUniform;
+  if (!any(IsClock)) return kTopologyUniform;
+  return any(IsCalibrated) ? kCalibratedTopologyUniform : kClockTopologyUniform;
 }
 
 void DefineTopology(Param& param) {
