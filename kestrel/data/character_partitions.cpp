@@ -48,7 +48,7 @@ Status TakeNumberOfDivisions(const std::string& tkn) {
 
 Status StartNextDivision() {
   if (setDefinition.list.NextGroup() != NO_ERROR) return ERROR;
-  if (setDefinition.list.Group() > numAnnounced + 1) {
+  if (setDefinition.list.Group() - 1 > numAnnounced) {
     return Refuse("Too many partitions of the data (expecting %d)\n", numAnnounced);
   }
   parser.expecting = kFirstItem;

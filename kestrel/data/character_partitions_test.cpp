@@ -68,6 +68,9 @@ INSTANTIATE_TEST_SUITE_P(
                          "Did not find correct number of partitions (expecting 2, found 3)"},
         RefusedPartition{"TwoTooMany", "p = 2: 1-2, 3-6, 7, 8",
                          "Too many partitions of the data (expecting 2)"},
+        RefusedPartition{
+            "LargestNumber", "p = 2147483647: 1-4, 5-8",
+            "Did not find correct number of partitions (expecting 2147483647, found 2)"},
         RefusedPartition{"MissingCharacter", "p = 2: 1-5, 7-8",
                          "Character 6 not included in partition"},
         RefusedPartition{"RepeatedCharacter", "p = 2: 1-6, 6-8",

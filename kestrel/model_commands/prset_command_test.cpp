@@ -277,6 +277,8 @@ TEST_F(PrsetTest, RefusesWhatIsNoPrior) {
            {"ny98omega1pr=beta(0,1)", "Beta parameter should be greater than 0\n"},
            {"m3omegapr=fixed(0.1,2,1)",
             "The three omega values must be ordered, such that omega1 < omega2 < omega3\n"},
+           {"codoncatfreqs=dirichlet(1,1e308,1)",
+            "Dirichlet parameter cannot be greater than 10000.00\n"},
            {"codoncatfreqs=fixed(0.2,0.3,0.4)", "Codon category frequencies must sum to 1\n"},
            {"clockratepr=normal(-1,1)", "Mean of the normal must be positive\n"},
            {"clockratepr=lognormal(1,0)", "Standard deviation of the lognormal must be positive\n"},

@@ -225,7 +225,7 @@ constexpr auto kOptions =
              .keyword = &M::codonCatFreqPr,
              .forms = {{{"Dirichlet",
                          At<&M::codonCatDir>,
-                         {Positive("Dirichlet parameter must be positive")}},
+                         {kHighestDirichlet, Positive("Dirichlet parameter must be positive")}},
                         {"Fixed",
                          At<&M::codonCatFreqFix>,
                          {NumberCheck{kComplete, Sum, 0.999, 1.001,

@@ -64,6 +64,7 @@ KesFlt RndGamma1(Seed& seed, KesFlt shape) {
 
 // Rejection from a t distribution with two degrees of freedom.
 KesFlt RndGamma2(Seed& seed, KesFlt shape) {
+  if (shape > 1e32) return shape;  // the relative deviation is below the precision
   const KesFlt b = shape - 1.0;
   const KesFlt h = std::sqrt(3.0 * shape - 0.75);
   for (;;) {

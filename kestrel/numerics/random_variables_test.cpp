@@ -101,6 +101,11 @@ TEST(RandomVariableTest, DirichletWithTinyShapesGivesProportions) {
   EXPECT_THAT(largest, testing::Each(testing::AllOf(testing::Gt(60), testing::Lt(140))));
 }
 
+TEST(RandomVariableTest, AHugeGammaShapeIsAsGoodAsItsMean) {
+  Seed seed = 1;
+  EXPECT_EQ(RndGamma(seed, 1e308), 1e308);
+}
+
 TEST(RandomVariableTest, ReportsAGammaShapeOfZeroAndDrawsNothing) {
   Seed seed = 77;
   testing::internal::CaptureStdout();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <numeric>
 
 #include "common/format.hpp"
@@ -19,16 +20,16 @@ using common::Format;
 Status CutIntoSteps(int numRows, Steps& steps) {
   steps.count = chainParams.numStepsSS;
   if (steps.count < 1) return Refuse("There must be at least one step\n");
-  steps.initial = chainParams.burninSS >= 0
-                      ? chainParams.burninSS + 1
-                      : (numRows - 1) / (steps.count - chainParams.burninSS) + 1;
-  const int inSteps = numRows - steps.initial;
+  const std::int64_t burnin = chainParams.burninSS;  // its negative form may be the smallest int
+  const std::int64_t initial = burnin >= 0 ? burnin : (numRows - 1) / (steps.count - burnin);
+  const int inSteps = static_cast<int>(numRows - 1 - initial);
   if (inSteps <= 0 || inSteps % steps.count != 0) {
     return Refuse(
         "Error:  Number of samples could not be evenly devided among steps (%d samples among %d "
         "steps). \n",
         inSteps, steps.count);
   }
+  steps.initial = numRows - inSteps;
   steps.length = inSteps / steps.count;
   steps.burnin = chainParams.relBurnin ? static_cast<int>(steps.length * chainParams.burninFrac)
                                        : chainParams.burnin;

@@ -1,6 +1,7 @@
 #include "kestrel/summary/stepping_stone_report.hpp"
 
 #include <cmath>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -55,6 +56,9 @@ TEST_F(SteppingStoneReportTest, RefusesStepsThatDontFit) {
   chainParams.burninSS = 3;
   EXPECT_EQ(Execute("sumss nruns=1 askmore=no;"), ERROR);
   EXPECT_THAT(printed, HasSubstr("evenly devided among steps (39 samples among 4 steps)"));
+  chainParams.burninSS = std::numeric_limits<int>::min();
+  EXPECT_EQ(Execute("sumss;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("evenly devided among steps (42 samples among 4 steps)"));
   chainParams.burninSS = 2;
   EXPECT_EQ(Execute("sumss relburnin=no burnin=10;"), ERROR);
   EXPECT_THAT(printed, HasSubstr("Burnin in each step(10) is longer then the step itself(10)"));
