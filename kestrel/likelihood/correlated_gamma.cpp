@@ -8,6 +8,7 @@
 #include "kestrel/likelihood/division_likelihoods.hpp"
 #include "kestrel/likelihood/kernel_choice.hpp"
 #include "kestrel/likelihood/site_reports.hpp"
+#include "kestrel/model/parameter_types.hpp"
 #include "kestrel/numerics/matrices.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -135,8 +136,12 @@ std::vector<DoubleMatrix> AdgammaEngine::MarkovTi(int chain) const {
   const Param& correlation = *modelSettings[Divisions()[0]].correlation;
   std::vector<DoubleMatrix> markovTi(furthest_ + 1, DoubleMatrix(numCats_));
   SetToIdentity(markovTi[0]);
-  std::ranges::copy(GetParamSubVals(correlation, chain, chainStates.state[chain]),
-                    markovTi[1].Elements().begin());
+  std::span<const KesFlt> matrix = GetParamSubVals(correlation, chain, chainStates.state[chain]);
+  for (const int count : CategoryCounts(correlation)) {
+    if (count == numCats_) break;
+    matrix = matrix.subspan(count * count);
+  }
+  std::ranges::copy(matrix.first(numCats_ * numCats_), markovTi[1].Elements().begin());
   for (int distance = 2; distance <= furthest_; ++distance) {
     MultiplyMatrices(markovTi[distance - 1], markovTi[1], markovTi[distance]);
   }

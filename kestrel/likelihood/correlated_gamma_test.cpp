@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include "kestrel/base/settings.hpp"
+#include "kestrel/likelihood/log_likelihood.hpp"
 #include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
 #include "kestrel/likelihood/tip_states.hpp"
@@ -83,6 +85,32 @@ TEST_P(CorrelatedGammaTest, SumsOverAllHiddenRates) {
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
   EXPECT_NEAR(divisionEngines[0]->LogLike(0), std::log(Sum(GetParam().sites, 0, 0)), 1e-5);
+}
+
+using SharedCorrelationTest = KestrelTest;
+
+TEST_F(SharedCorrelationTest, DivisionsMayHaveDifferentNumbersOfCategories) {
+  ASSERT_EQ(
+      Execute(DataBlock({"ape ACGATGTTA", "bat ACGTTGTTC", "cat ACATTGGTA", "dog GCATTGGTC"}) +
+              "begin kestrel; partition genes = 2: 1-5, 6-9; set partition=genes; "
+              "lset applyto=(1) rates=adgamma ngammacat=2; "
+              "lset applyto=(2) rates=adgamma ngammacat=5; "
+              "prset ratecorrpr=fixed(0.6) shapepr=fixed(0.5); end;"),
+      NO_ERROR)
+      << printed;
+  const auto lnL = [this](const char* command) {
+    settings.globalSeed = 5;  // for the same start tree
+    EXPECT_EQ(Execute(std::string(command) + " showparams;"), NO_ERROR) << printed;
+    chainStates.numLocalChains = 1;
+    chainStates.chainId = {0};
+    EXPECT_EQ(SetUpLikelihoods(), NO_ERROR);
+    TouchAllPartitions();
+    const KesFlt result = LogLike(0);
+    FreeLikelihoods();
+    return result;
+  };
+  const KesFlt shared = lnL("");
+  EXPECT_NEAR(lnL("unlink correlation=(all);"), shared, 1e-5);
 }
 
 INSTANTIATE_TEST_SUITE_P(

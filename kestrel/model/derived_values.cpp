@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrel/model/amino_acid_matrices.hpp"
+#include "kestrel/model/parameter_types.hpp"
 #include "kestrel/model/relaxed_clocks.hpp"
 #include "kestrel/numerics/discrete_gamma.hpp"
 #include "kestrel/numerics/special_functions.hpp"
@@ -37,6 +38,14 @@ void RefreshBinaryFreqs(KesFlt alpha, std::span<KesFlt> pairs) {
   }
 }
 
+void RefreshCategoryChanges(const Param& correlation, const ParamRow& row) {
+  std::span<KesFlt> matrices = row.subValues;
+  for (const int count : CategoryCounts(correlation)) {
+    AutodGamma(matrices.first(count * count), row.values[0], count);
+    matrices = matrices.subspan(count * count);
+  }
+}
+
 void RefreshStateFreqs(const Param& aaModel, ChainState& state) {
   const int model = static_cast<int>(state.Values(aaModel)[0]);
   for (const int division : aaModel.relParts) {
@@ -67,8 +76,7 @@ void RefreshDerived(const Param& param, ChainState& state) {
       break;
     }
     case PARAM_CORRELATION:
-      AutodGamma(state.Change(param).subValues, state.Values(param)[0],
-                 modelParams[param.relParts[0]].numGammaCats);
+      RefreshCategoryChanges(param, state.Change(param));
       break;
     case PARAM_AAMODEL:
       RefreshStateFreqs(param, state);

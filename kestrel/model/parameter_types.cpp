@@ -42,6 +42,15 @@ const ParamDefinition& DefinitionOf(const Param& param) {
   return *kDefinitions[param.paramType];
 }
 
+std::vector<int> CategoryCounts(const Param& param) {
+  std::vector<int> counts;
+  for (const int division : param.relParts) {
+    const int count = modelParams[division].numGammaCats;
+    if (std::ranges::find(counts, count) == counts.end()) counts.push_back(count);
+  }
+  return counts;
+}
+
 int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms) {
   return static_cast<int>(std::ranges::find(forms, keyword) - forms.begin());
 }

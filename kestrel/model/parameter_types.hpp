@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/model/chain_state.hpp"
@@ -62,6 +63,10 @@ const ParamDefinition& DefinitionOf(const Param& param);
 // The settings and the derived model of a parameter's first division: they speak for all.
 inline const ModelParams& SettingsOf(const Param& param) { return modelParams[param.relParts[0]]; }
 inline const ModelInfo& ModelOf(const Param& param) { return modelSettings[param.relParts[0]]; }
+
+// The numbers of rate categories among a parameter's divisions, each once. A correlation of site
+// rates has a matrix for each of them, in this order.
+std::vector<int> CategoryCounts(const Param& param);
 
 // Place of the keyword among the forms of a prior; their number when it isn't there.
 int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms);

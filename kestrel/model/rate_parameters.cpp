@@ -45,7 +45,7 @@ void DefineCorrelation(Param& param) {
   const ModelParams& settings = SettingsOf(param);
   param.nValues = 1;
   // How likely a category is followed by another.
-  param.nSubValues = settings.numGammaCats * settings.numGammaCats;
+  for (const int count : CategoryCounts(param)) param.nSubValues += count * count;
   SetPrior(param, settings.rateCorrPr, {{"Uniform", kCorrelationUniform}}, kCorrelationFixed);
   if (param.paramId == kCorrelationUniform) LimitTo(settings.rateCorrUni, param);
   param.paramHeader = {"rho"};
