@@ -4,8 +4,9 @@
 
 namespace tarpan {
 
-// Runs work on all threads of the program. A job must not throw and must not run another job; the
-// thread that calls is thread 0 and works as well.
+// Runs work on all threads of the program. The thread that calls is thread 0 and works as well. A
+// job must not run another job. What it throws comes out here when all threads are done: the
+// exception of the lowest thread that has one.
 class JobRunner {
  public:
   using Job = std::function<void(int thread)>;
