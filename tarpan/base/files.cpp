@@ -1,6 +1,8 @@
 #include "tarpan/base/files.hpp"
 
 #include <string_view>
+#include <unordered_set>
+#include <utility>
 
 #include "common/save_file.hpp"
 #include "tarpan/base/run_end.hpp"
@@ -31,6 +33,14 @@ bool filexists(const std::string& path) { return File(std::fopen(path.c_str(), "
 void CloseWritten(File file, const std::string& path) {
   const bool failed = std::ferror(file.get()) != 0;
   if (std::fclose(file.release()) != 0 || failed) RefuseUnwritten(path);
+}
+
+void AppendResult(const std::string& path, const std::string& text) {
+  static std::unordered_set<std::string> begun;  // NOLINT: what this run has written to
+  const bool isFirst = begun.insert(path).second;
+  File file = myfopen(path, isFirst ? "wb" : "ab");
+  std::fputs(text.c_str(), file.get());
+  CloseWritten(std::move(file), path);
 }
 
 void WriteWhole(const std::string& path, const std::string& text) {

@@ -20,6 +20,10 @@ bool filexists(const std::string& path);
 // Closes a file that was written. The run ends with a message when its text didn't reach the disk.
 void CloseWritten(File file, const std::string& path);
 
+// Adds text to a result file. The first call for a path replaces what an earlier run left there.
+// The run ends with a message when the text can't be written.
+void AppendResult(const std::string& path, const std::string& text);
+
 // Makes `text` the whole content of the file: written beside it, then renamed, so that an older
 // file stays whole until the new one is. The run ends with a message when that fails.
 void WriteWhole(const std::string& path, const std::string& text);

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 namespace tarpan {
 
@@ -78,6 +80,30 @@ struct analysisDef {
   bool useBinaryModelFile = false;     // -R
   bool leaveDropMode = false;          // -J MR_DROP, STRICT_DROP
   int slidingWindowSize = 100;         // -W, in columns
+  int NumberOfThreads = 0;             // -T
+};
+
+// Multi-state models (-K).
+inline constexpr int ORDERED_MULTI_STATE = 0, MK_MULTI_STATE = 1, GTR_MULTI_STATE = 2;
+
+// What the command line says about the computation itself.
+struct treeOptions {
+  bool useFastScaling = true;  // count scaling events for a node, not for each of its sites
+  bool useGappedImplementation = false;
+  bool multiGene = false;          // -C
+  bool saveMemory = false;         // -U
+  bool estimatePerSiteAA = false;  // -X
+  int multiStateModel = 2;         // -K: ORDERED, MK, GTR
+  int secondaryModel = 11;         // -A
+  int bootStopCriterion = -1;
+  double bootStopThreshold = 0.03;
+  int consensusType = 0;
+  bool useSearchCutoff = true;
+  bool searchConvergenceCriterion = false;  // -D
+  bool stayUnderCat = false;                // -F
+  bool useEpaHeuristics = false;            // -G
+  double epaHeuristicThreshold = -1.0;
+  std::vector<std::string> outgroupNames;
 };
 
 bool isCat(const analysisDef& adef);

@@ -10,6 +10,7 @@
 
 #include "tarpan/records/alignment_records.hpp"
 #include "tarpan/records/partition_records.hpp"
+#include "tarpan/records/settings.hpp"
 #include "tarpan/records/site_shares.hpp"
 #include "tarpan/threads/job_runner.hpp"
 
@@ -96,8 +97,9 @@ struct proteinModelRecord : EigenModel {
 
 // The tree, its data and its model. There is one for all threads: the main thread changes it
 // between jobs, and during a job everyone reads it.
-struct treeInstance {
-  explicit treeInstance(JobRunner& threadsToUse) : threads(threadsToUse) {}
+struct treeInstance : treeOptions {
+  explicit treeInstance(JobRunner& threadsToUse, const treeOptions& options = {})
+      : treeOptions(options), threads(threadsToUse) {}
 
   JobRunner& threads;
   std::vector<SiteShare> shares;  // one for each thread
@@ -108,7 +110,8 @@ struct treeInstance {
   int nextnode = 0;
   std::vector<std::string> taxonNames;  // by tip number, from 1
   std::unordered_map<std::string, int> taxonNameTable;
-  std::vector<nodeptr> nodep;  // by node number: the tip, or the last record of the ring
+  std::vector<int> outgroupNumbers;  // the tips that outgroupNames means
+  std::vector<nodeptr> nodep;        // by node number: the tip, or the last record of the ring
   nodeptr start = nullptr;
   bool rooted = false, inputWasRooted = false;
   nodeptr leftRootNode = nullptr, rightRootNode = nullptr;
@@ -159,27 +162,15 @@ struct treeInstance {
   int innerVectorCount = 0;
 
   // Trees of single genes (-C).
-  bool multiGene = false;
   std::vector<nodeptr> startVector;
   std::vector<int> mxtipsVector;
 
-  // Options of the computation.
-  bool useFastScaling = true;  // count scaling events for a node, not for each of its sites
-  bool useGappedImplementation = false;
-  bool saveMemory = false;         // -U
-  bool estimatePerSiteAA = false;  // -X
-  int multiStateModel = 2;         // -K: ORDERED, MK, GTR
-  int secondaryModel = 11;         // -A
-  int bootStopCriterion = -1;
-  double bootStopThreshold = 0.03;
-  int consensusType = 0;
-  bool useSearchCutoff = true;
-  bool searchConvergenceCriterion = false;  // -D
-  bool stayUnderCat = false;                // -F
-  bool useEpaHeuristics = false;            // -G
-  double epaHeuristicThreshold = -1.0;
-  std::vector<std::string> outgroupNames;
-  std::vector<int> outgroupNumbers;
+  // Where the run stands.
+  double masterTime = 0.0;             // when it began, in seconds
+  std::string invocation;              // the command line, each word followed by a blank
+  int currentRun = 0;                  // the search or replicate at hand
+  int checkpointNumber = 0;            // the next one of that search
+  std::vector<double> runLikelihoods;  // the final score of each search
 
   // Storage behind the pointers of the nodes.
   struct NodeStorage {
@@ -191,9 +182,6 @@ struct treeInstance {
   };
   NodeStorage storage;
 };
-
-// Multi-state models (-K).
-inline constexpr int ORDERED_MULTI_STATE = 0, MK_MULTI_STATE = 1, GTR_MULTI_STATE = 2;
 
 // Makes the node records of a tree of `mxtips` taxa, unlinked, and everything that is sized by
 // them. `mxtips`, `numBranches` and `multiGene` are set before.

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "tarpan/records/settings.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Writers of the current tree. `finalOutput` roots it at the outgroup, if there is one.
+
+// The result file, which holds the latest tree only.
+void printResult(treeInstance& tr, const analysisDef& adef, bool finalOutput);
+
+// Another line of the bootstrap file.
+void printBootstrapResult(treeInstance& tr, const analysisDef& adef, bool finalOutput);
+
+// Two files with the support values of the tree, as node labels and as branch labels. Its branch
+// values are lengths, as they were read.
+void printBipartitionResult(treeInstance& tr, const analysisDef& adef, bool finalOutput);
+
+void printStartingTree(treeInstance& tr, const analysisDef& adef, bool finalOutput);
+
+// Time and likelihood in the log file, and with -j the tree in a file of its own.
+void printLog(treeInstance& tr, const analysisDef& adef, bool finalOutput);
+
+}  // namespace tarpan
