@@ -143,13 +143,11 @@ struct treeInstance : treeOptions {
   std::vector<proteinModelRecord> proteinModelRecords;
   int optimizeRateCategoryInvocations = 1;
 
-  // Pairs of columns (-S). The data also exist without pairing while files are written.
-  std::vector<int> columnPartition;  // by column, from 1
-  std::vector<int> dataVector;       // data type by column
-  std::vector<partitionInfo> pairedPartitionData;
-  std::vector<int> pairedDataVector;
-  std::vector<int> secondaryStructurePairs;  // the partner of a column, or -1
-  int numberOfSecondaryColumns = 0;
+  // Columns as they were read, from 1. Those that pair (-S) become one column, of a partition that
+  // is added for them, when the data become patterns.
+  std::vector<int> columnPartition;
+  std::string structureString;               // a character for each column, from 0
+  std::vector<int> secondaryStructurePairs;  // the partner of a column, or 0; empty without pairs
 
   // Likelihood.
   std::vector<traversalDescriptor> td;  // one, or (-C) one for each partition

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "tarpan/records/settings.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Turns the columns into weighted patterns, ordered by partition and then by their codes. Columns
+// that pair become one first. Gives every partition its patterns and its number of states; one that
+// has no data is dropped. The rows of the alignment are used up.
+void makeweights(const analysisDef& adef, treeInstance& tr);
+
+}  // namespace tarpan
