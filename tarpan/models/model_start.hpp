@@ -9,4 +9,8 @@ namespace tarpan {
 // threads. The alignment is compressed and dealt out.
 void initModel(treeInstance& tr, const analysisDef& adef);
 
+// Puts what is fitted to a tree (exchangeabilities, gamma shapes, invariable sites) back to its
+// start values. Frequencies and CAT categories stay.
+void ResetParameters(treeInstance& tr, const analysisDef& adef);
+
 }  // namespace tarpan

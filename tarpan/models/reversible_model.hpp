@@ -8,14 +8,18 @@
 namespace tarpan {
 
 // Makes the eigen data and the tip vectors from the exchangeabilities and frequencies. `codeSets`
-// has the states of each character code. Returns the mean rate of change.
-double initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets);
+// has the states of each character code.
+void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets);
 
-// Brings one partition's eigen data up to date with its exchangeabilities and frequencies, then
-// `fracchange`.
+// Brings a partition's eigen data up to date with its exchangeabilities and frequencies, and with
+// them the units of branch lengths.
 void initReversibleGTR(treeInstance& tr, int model);
-
 // The same for several partitions, shared out among the threads.
 void initReversibleGTR(treeInstance& tr, std::span<const int> models);
+
+// The rate of change that the exchangeabilities and frequencies give on average.
+double MeanRate(const EigenModel& model);
+// Sets `fracchanges`, the mean rates of the partitions, and `fracchange`, that of all columns.
+void updateFracChange(treeInstance& tr);
 
 }  // namespace tarpan

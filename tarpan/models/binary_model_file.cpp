@@ -1,0 +1,161 @@
+#include "tarpan/models/binary_model_file.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdio>
+#include <cstring>
+#include <span>
+#include <string>
+#include <type_traits>
+#include <utility>
+
+#include "tarpan/base/console.hpp"
+#include "tarpan/base/files.hpp"
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/models/gamma_categories.hpp"
+#include "tarpan/models/reversible_model.hpp"
+#include "tarpan/models/site_rates.hpp"
+#include "tarpan/records/run_files.hpp"
+
+namespace tarpan {
+namespace {
+
+[[noreturn]] void RefuseFile(const char* reason) {
+  Refuse("The binary model file %s can't be used here: %s\n",
+         runFiles.binaryModelParamsInputFileName.c_str(), reason);
+}
+
+// The file is a row of blocks of numbers, in the machine's own form. The alignment and the data
+// types give each block its length; what the values don't fill of it is 0.
+class BlockWriter {
+ public:
+  template <class Number>
+  void Block(std::span<const Number> values, int length) {
+    text_.append(reinterpret_cast<const char*>(values.data()), values.size_bytes());
+    text_.append((static_cast<std::size_t>(length) - values.size()) * sizeof(Number), '\0');
+  }
+  const std::string& Text() const { return text_; }
+
+ private:
+  std::string text_;
+};
+
+class BlockReader {
+ public:
+  explicit BlockReader(std::string text) : text_(std::move(text)) {}
+
+  template <class Number>
+  void Block(std::span<Number> values, int length) {
+    const std::size_t size = static_cast<std::size_t>(length) * sizeof(Number);
+    if (size > text_.size() - position_) RefuseSize();
+    std::memcpy(values.data(), text_.data() + position_, values.size_bytes());
+    position_ += size;
+    if constexpr (std::is_floating_point_v<Number>) {
+      const auto isFinite = [](Number value) { return std::isfinite(value); };
+      if (!std::ranges::all_of(values, isFinite))
+        RefuseFile("it holds values that aren't numbers.");
+    }
+  }
+  void End() const {
+    if (position_ != text_.size()) RefuseSize();
+  }
+
+ private:
+  [[noreturn]] static void RefuseSize() {
+    RefuseFile("its size doesn't fit the alignment and its partitions.");
+  }
+
+  std::string text_;
+  std::size_t position_ = 0;
+};
+
+// Writes the model or reads it: the content of the file, in its order.
+template <class Blocks, class Tree>
+void Transfer(Blocks& file, Tree& tr) {
+  const int columns = tr.rdta.sites + 1;
+  file.Block(std::span(tr.cdta.rateCategory), columns);
+  file.Block(std::span(tr.cdta.patternRate), columns);
+  file.Block(std::span(tr.cdta.storedPatternRate), columns);
+  for (auto& partition : tr.partitionData) {
+    const dataTypeLengths& lengths = pLengths[partition.dataType];
+    file.Block(std::span(partition.gammaRates).first(kGammaCategories), kGammaCategories);
+    file.Block(std::span(partition.eigenValues), lengths.eigenValueCount);
+    file.Block(std::span(partition.eigenVectors), lengths.eigenVectorLength);
+    file.Block(std::span(partition.inverseEigenVectors), lengths.inverseEigenVectorLength);
+    file.Block(std::span(partition.frequencies), lengths.frequencyCount);
+    file.Block(std::span(partition.tipVectors), lengths.tipVectorTableLength);
+    file.Block(std::span(partition.substitutionRates), lengths.substitutionRateCount);
+    file.Block(std::span(&partition.alpha, 1), 1);
+    file.Block(std::span(&partition.invariantProportion, 1), 1);
+  }
+}
+
+std::string ReadWhole(const std::string& path) {
+  const File file = myfopen(path, "rb");
+  std::string text;
+  char part[1 << 16];
+  for (std::size_t count = 1; count != 0;) {
+    count = std::fread(part, 1, sizeof part, file.get());
+    text.append(part, count);
+  }
+  if (std::ferror(file.get()) != 0) RefuseFile("it can't be read.");
+  return text;
+}
+
+void CheckModel(const partitionInfo& partition) {
+  const auto isPositive = [](double value) { return value > 0.0; };
+  const auto isNegative = [](double value) { return value < 0.0; };
+  if (std::ranges::all_of(partition.frequencies, isPositive) &&
+      std::ranges::all_of(partition.eigenValues, isPositive) &&
+      std::ranges::none_of(partition.substitutionRates, isNegative) &&
+      std::ranges::none_of(partition.gammaRates, isNegative) && partition.alpha >= ALPHA_MIN &&
+      partition.invariantProportion >= 0.0 && partition.invariantProportion < 1.0) {
+    return;
+  }
+  RefuseFile("it holds values that no model can have.");
+}
+
+// The patterns tell how many categories there are and their rates.
+void RebuildCategories(treeInstance& tr) {
+  for (partitionInfo& partition : tr.partitionData) {
+    partition.perSiteRates.clear();
+    for (int i = partition.lower; i < partition.upper; ++i) {
+      const int category = tr.cdta.rateCategory[i];
+      if (category < 0 || !(tr.cdta.patternRate[i] > 0.0) ||
+          !(tr.cdta.storedPatternRate[i] > 0.0)) {
+        RefuseFile("it holds rates of sites that no model can have.");
+      }
+      if (category >= tr.maxCategories) {
+        RefuseFile("it has more rate categories than this run may use.");
+      }
+      const auto count = static_cast<std::size_t>(category) + 1;
+      if (partition.perSiteRates.size() < count) partition.perSiteRates.resize(count, 1.0);
+      partition.perSiteRates[category] = tr.cdta.patternRate[i];
+    }
+    partition.numberOfCategories = static_cast<int>(partition.perSiteRates.size());
+  }
+}
+
+}  // namespace
+
+void writeBinaryModel(const treeInstance& tr) {
+  BlockWriter file;
+  Transfer(file, tr);
+  const std::string& path = runFiles.binaryModelParamsOutputFileName;
+  WriteWhole(path, file.Text());
+  printBothOpen("\nModel parameters (binary file format) written to: %s\n", path.c_str());
+}
+
+void readBinaryModel(treeInstance& tr) {
+  printBothOpen("\nTarpan is reading a binary model file and not optimizing model params\n");
+  BlockReader file(ReadWhole(runFiles.binaryModelParamsInputFileName));
+  Transfer(file, tr);
+  file.End();
+  for (const partitionInfo& partition : tr.partitionData) CheckModel(partition);
+  RebuildCategories(tr);
+  updateFracChange(tr);
+  updatePerSiteRates(tr, true);
+}
+
+}  // namespace tarpan

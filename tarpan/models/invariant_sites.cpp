@@ -1,0 +1,62 @@
+#include "tarpan/models/invariant_sites.hpp"
+
+#include <algorithm>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace tarpan {
+namespace {
+
+// For each pattern of the partition, a set of states that goes with all taxa seen so far if one
+// does. A taxon that excludes all of them adds its own.
+std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionInfo& partition) {
+  const std::span<const std::uint32_t> codeSets = getBitVector(partition.dataType);
+  const int undetermined = getUndetermined(partition.dataType);
+  std::vector<std::uint32_t> sets(static_cast<std::size_t>(partition.Width()));
+  for (int tip = 1; tip <= tr.mxtips; ++tip) {
+    const std::uint8_t* const codes = tr.cdta.tipPatterns[tip].data() + partition.lower;
+    for (std::size_t i = 0; i < sets.size(); ++i) {
+      if (codes[i] == undetermined) continue;
+      const std::uint32_t states = codeSets[codes[i]];
+      if ((sets[i] & states) == 0) sets[i] |= states;
+    }
+  }
+  return sets;
+}
+
+}  // namespace
+
+void genericInvariant(treeInstance& tr) {
+  tr.invariantPatternCount = 0;
+  tr.invariantPatternWeight = 0;
+  tr.cdta.patternInvariant.resize(static_cast<std::size_t>(tr.cdta.endsite));
+  for (const partitionInfo& partition : tr.partitionData) {
+    const std::vector<std::uint32_t> sets = CommonStates(tr, partition);
+    for (int i = partition.lower; i < partition.upper; ++i) {
+      const std::uint32_t set = sets[i - partition.lower];
+      const bool invariant = std::has_single_bit(set);
+      tr.cdta.patternInvariant[i] = invariant ? std::countr_zero(set) : partition.states;
+      if (!invariant) continue;
+      ++tr.invariantPatternCount;
+      tr.invariantPatternWeight += tr.cdta.patternWeight[i];
+    }
+  }
+}
+
+void StartInvariantProportions(treeInstance& tr) {
+  for (partitionInfo& partition : tr.partitionData) {
+    double invariant = 0.0;
+    double all = 0.0;
+    for (int i = partition.lower; i < partition.upper; ++i) {
+      all += tr.cdta.patternWeight[i];
+      if (tr.cdta.patternInvariant[i] < partition.states) invariant += tr.cdta.patternWeight[i];
+    }
+    // Data without any change leave room for one all the same.
+    partition.invariantProportion = all > 0.0 ? std::min(invariant / all, INVAR_MAX) : 0.0;
+  }
+}
+
+}  // namespace tarpan

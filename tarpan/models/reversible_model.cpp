@@ -1,0 +1,128 @@
+#include "tarpan/models/reversible_model.hpp"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <cstddef>
+#include <limits>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "common/numerics/symmetric_eigen.hpp"
+#include "tarpan/models/protein_models.hpp"
+
+namespace tarpan {
+namespace {
+
+// The rate matrix in the symmetric form that has the same eigenvalues: entry (i, j) times
+// sqrt(f[i] / f[j]).
+std::vector<double> SymmetricRates(const EigenModel& model) {
+  const std::vector<double>& f = model.frequencies;
+  const std::size_t n = f.size();
+  std::vector<double> a(n * n, 0.0);
+  auto rate = model.substitutionRates.begin();
+  for (std::size_t i = 0; i < n; ++i) {
+    for (std::size_t j = i + 1; j < n; ++j, ++rate) {
+      a[i * n + j] = a[j * n + i] = *rate * std::sqrt(f[i] * f[j]);
+      a[i * n + i] -= *rate * f[j];
+      a[j * n + j] -= *rate * f[i];
+    }
+  }
+  return a;
+}
+
+void SetTipVectors(EigenModel& model, std::span<const std::uint32_t> codeSets) {
+  // All-gap columns have a likelihood just below 1, so that no logarithm is positive.
+  constexpr double TIP_VECTOR_MAX = 0.999999999;
+  const std::size_t n = model.frequencies.size();
+  model.tipVectors.assign(codeSets.size() * n, 0.0);
+  for (std::size_t code = 0; code < codeSets.size(); ++code) {
+    double* const row = &model.tipVectors[code * n];
+    for (std::size_t state = 0; state < n; ++state) {
+      if ((codeSets[code] >> state & 1U) == 0) continue;
+      for (std::size_t k = 0; k < n; ++k) row[k] += model.eigenVectors[state * n + k];
+    }
+    for (std::size_t k = 0; k < n; ++k) row[k] = std::min(row[k], TIP_VECTOR_MAX);
+  }
+}
+
+void BuildPartition(partitionInfo& partition) {
+  if (partition.dataType == AA_DATA && partition.protModels <= PROT_FILE) {
+    ProteinRates table = initProtMat(partition);
+    partition.substitutionRates = std::move(table.substitutionRates);
+    if (partition.usePredefinedProtFreqs || partition.protModels == PROT_FILE) {
+      partition.frequencies = std::move(table.frequencies);
+    }
+  }
+  const auto codes = static_cast<std::size_t>(getUndetermined(partition.dataType)) + 1;
+  initGeneric(partition, getBitVector(partition.dataType).first(codes));
+}
+
+}  // namespace
+
+void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets) {
+  const std::size_t n = model.frequencies.size();
+  std::vector<double> a = SymmetricRates(model);
+  std::vector<double> values(n);
+  std::vector<double> vectors(n * n);
+  [[maybe_unused]] const bool finite =
+      common::SymmetricEigen(a, static_cast<int>(n), values, vectors);
+  assert(finite);
+
+  // The largest eigenvalue is 0, and its column holds the frequencies.
+  model.eigenVectors.resize(n * n);
+  model.inverseEigenVectors.resize(n * (n - 1));
+  model.eigenValues.resize(n - 1);
+  for (std::size_t i = 0; i < n; ++i) {
+    const double root = std::sqrt(model.frequencies[i]);
+    model.eigenVectors[i * n] = model.frequencies[i];
+    for (std::size_t k = 1; k < n; ++k) {
+      model.eigenVectors[i * n + k] = vectors[i * n + k] * root;
+      model.inverseEigenVectors[i * (n - 1) + k - 1] = vectors[i * n + k] / root;
+    }
+  }
+  // Rounding must not turn a very slow process into one that grows.
+  for (std::size_t k = 1; k < n; ++k) {
+    model.eigenValues[k - 1] = std::max(-values[k], std::numeric_limits<double>::min());
+  }
+  SetTipVectors(model, codeSets);
+}
+
+double MeanRate(const EigenModel& model) {
+  const std::vector<double>& f = model.frequencies;
+  double sum = 0.0;
+  auto rate = model.substitutionRates.begin();
+  for (std::size_t i = 0; i < f.size(); ++i) {
+    for (std::size_t j = i + 1; j < f.size(); ++j, ++rate) sum += f[i] * *rate * f[j];
+  }
+  return 2.0 * sum;
+}
+
+void updateFracChange(treeInstance& tr) {
+  const std::vector<int>& weights = tr.cdta.patternWeight;
+  const double total = std::accumulate(weights.begin(), weights.begin() + tr.cdta.endsite, 0.0);
+  tr.fracchanges.clear();
+  tr.partitionContributions.clear();
+  tr.fracchange = 0.0;
+  for (const partitionInfo& partition : tr.partitionData) {
+    const double own =
+        std::accumulate(weights.begin() + partition.lower, weights.begin() + partition.upper, 0.0);
+    tr.fracchanges.push_back(MeanRate(partition));
+    tr.partitionContributions.push_back(own / total);
+    tr.fracchange += own / total * tr.fracchanges.back();
+  }
+}
+
+void initReversibleGTR(treeInstance& tr, int model) {
+  BuildPartition(tr.partitionData[model]);
+  updateFracChange(tr);
+}
+
+void initReversibleGTR(treeInstance& tr, std::span<const int> models) {
+  tr.threads.RunItems(static_cast<int>(models.size()),
+                      [&](int /*thread*/, int i) { BuildPartition(tr.partitionData[models[i]]); });
+  updateFracChange(tr);
+}
+
+}  // namespace tarpan

@@ -1,0 +1,54 @@
+#include "tarpan/models/site_rates.hpp"
+
+#include <cassert>
+#include <cstddef>
+#include <span>
+
+namespace tarpan {
+namespace {
+
+// Makes the mean rate over all columns of these partitions 1.
+void ScaleRates(const compressedAlignment& cdta, std::span<partitionInfo> partitions) {
+  double columns = 0.0;
+  double sum = 0.0;
+  for (const partitionInfo& partition : partitions) {
+    for (int i = partition.lower; i < partition.upper; ++i) {
+      columns += cdta.patternWeight[i];
+      sum += cdta.patternWeight[i] * partition.perSiteRates[cdta.rateCategory[i]];
+    }
+  }
+  if (sum == 0.0) return;  // a bootstrap may have drawn no column
+  for (partitionInfo& partition : partitions) {
+    for (double& rate : partition.perSiteRates) rate *= columns / sum;
+  }
+}
+
+}  // namespace
+
+void updatePerSiteRates(treeInstance& tr, bool scaleRates) {
+  compressedAlignment& cdta = tr.cdta;
+  const std::span<partitionInfo> partitions = tr.partitionData;
+  if (scaleRates && !tr.multiBranch) ScaleRates(cdta, partitions);
+  if (scaleRates && tr.multiBranch) {
+    for (std::size_t model = 0; model < partitions.size(); ++model) {
+      ScaleRates(cdta, partitions.subspan(model, 1));
+    }
+  }
+
+  const auto patterns = static_cast<std::size_t>(cdta.endsite);
+  cdta.patternRate.resize(patterns);
+  cdta.rateWeights.resize(patterns);
+  cdta.rateSquareWeights.resize(patterns);
+  for (const partitionInfo& partition : partitions) {
+    for (int i = partition.lower; i < partition.upper; ++i) {
+      assert(cdta.rateCategory[i] < partition.numberOfCategories);
+      const double rate = partition.perSiteRates[cdta.rateCategory[i]];
+      cdta.patternRate[i] = rate;
+      cdta.rateWeights[i] = cdta.patternWeight[i] * rate;
+      cdta.rateSquareWeights[i] = cdta.patternWeight[i] * rate * rate;
+    }
+  }
+  CopySiteValues(tr);
+}
+
+}  // namespace tarpan
