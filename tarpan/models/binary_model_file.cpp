@@ -53,12 +53,12 @@ class BlockReader {
     position_ += size;
     if constexpr (std::is_floating_point_v<Number>) {
       const auto isFinite = [](Number value) { return std::isfinite(value); };
-      if (!std::ranges::all_of(values, isFinite))
-        RefuseFile("it holds values that aren't numbers.");
+      finite_ = finite_ && std::ranges::all_of(values, isFinite);
     }
   }
   void End() const {
     if (position_ != text_.size()) RefuseSize();
+    if (!finite_) RefuseFile("it holds values that aren't numbers.");
   }
 
  private:
@@ -68,6 +68,7 @@ class BlockReader {
 
   std::string text_;
   std::size_t position_ = 0;
+  bool finite_ = true;
 };
 
 // Writes the model or reads it: the content of the file, in its order.

@@ -1,0 +1,117 @@
+#include "tarpan/models/binary_model_file.hpp"
+
+#include <cstdint>
+#include <cstring>
+#include <filesystem>
+#include <functional>
+#include <limits>
+
+#include <gmock/gmock.h>
+
+#include "common/testing/program_test.hpp"
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/models/gamma_categories.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/models/reversible_model.hpp"
+#include "tarpan/models/site_rates.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/records/testing/small_data.hpp"
+
+namespace tarpan {
+namespace {
+
+class BinaryModelFileTest : public common::ProgramTest {
+ protected:
+  void SetUp() override {
+    runFiles = {};
+    runFiles.binaryModelParamsOutputFileName = runFiles.binaryModelParamsInputFileName =
+        (Folder() / "model").string();
+  }
+  void TearDown() override { runFiles = {}; }
+
+  treeInstance Start(const std::string& columns = "ACGTACGT") {
+    treeInstance tr =
+        MakeSmallData(threads_, {{DNA_DATA, {columns, columns}}, {GENERIC_32, {"012", "012"}, 3}});
+    initModel(tr, {});
+    return tr;
+  }
+  // As a fit leaves it.
+  treeInstance Fitted() {
+    treeInstance tr = Start();
+    partitionInfo& partition = tr.partitionData[0];
+    partition.substitutionRates = {1, 2, 3, 4, 5, 6};
+    initReversibleGTR(tr, 0);
+    partition.alpha = 0.3;
+    partition.gammaRates = makeGammaCats(partition.alpha);
+    partition.perSiteRates = {0.5, 2.0, 0.1};
+    partition.numberOfCategories = 3;
+    tr.cdta.rateCategory = {0, 1, 2, 1, 0, 0, 0, 0, 0, 0, 0};
+    updatePerSiteRates(tr, true);
+    return tr;
+  }
+
+ private:
+  OneThread threads_;
+};
+
+TEST_F(BinaryModelFileTest, BringsTheFittedModelBack) {
+  const treeInstance fitted = Fitted();
+  writeBinaryModel(fitted);
+  treeInstance tr = Start();
+  readBinaryModel(tr);
+  const partitionInfo& partition = tr.partitionData[0];
+  EXPECT_EQ(partition.eigenValues, fitted.partitionData[0].eigenValues);
+  EXPECT_EQ(partition.tipVectors, fitted.partitionData[0].tipVectors);
+  EXPECT_EQ(partition.gammaRates, fitted.partitionData[0].gammaRates);
+  EXPECT_EQ(tr.fracchange, fitted.fracchange);
+  EXPECT_THAT(partition.perSiteRates,
+              testing::Pointwise(testing::DoubleEq(), fitted.partitionData[0].perSiteRates));
+  EXPECT_EQ(tr.shares[0].partitions[0].rateCategory, fitted.shares[0].partitions[0].rateCategory);
+}
+
+TEST_F(BinaryModelFileTest, HasTheSizeOfItsAlignmentAndDataTypes) {
+  OneThread threads;
+  treeInstance tr = MakeSmallData(threads, {{DNA_DATA, {"ACGT"}}});
+  tr.rdta.sites = 1000;  // of four patterns
+  initModel(tr, {});
+  writeBinaryModel(tr);
+  EXPECT_EQ(std::filesystem::file_size(runFiles.binaryModelParamsOutputFileName), 20'908U);
+}
+
+struct DamageCase {
+  std::string name;
+  std::function<void(std::string&)> damage;
+};
+
+TEST_F(BinaryModelFileTest, RefusesWhatIsNotAModelOfThisAlignment) {
+  constexpr std::size_t kColumns = 12;
+  const auto put = [](std::size_t place, auto value) {
+    return [=](std::string& file) { std::memcpy(&file[place], &value, sizeof value); };
+  };
+  const std::vector<DamageCase> cases = {
+      {"cut", [](std::string& file) { file.pop_back(); }},
+      {"longer", [](std::string& file) { file += '\0'; }},
+      {"a negative category", put(4, std::int32_t{-1})},
+      {"a category that no run has", put(4, std::int32_t{1'000'000})},
+      {"a site without a rate", put(4 * kColumns, 0.0)},
+      {"a gamma rate that isn't a number",
+       put(20 * kColumns, std::numeric_limits<double>::quiet_NaN())},
+      {"a negative eigenvalue", put(20 * kColumns + 4 * 8, -1.0)},
+  };
+  writeBinaryModel(Fitted());
+  const std::string whole = Read("model");
+  for (const DamageCase& test : cases) {
+    SCOPED_TRACE(test.name);
+    std::string damaged = whole;
+    test.damage(damaged);
+    Write("model", damaged);
+    treeInstance tr = Start();
+    EXPECT_THROW(readBinaryModel(tr), RunEnd);
+  }
+  treeInstance other = Start("ACGTACG");
+  Write("model", whole);
+  EXPECT_THROW(readBinaryModel(other), RunEnd);
+}
+
+}  // namespace
+}  // namespace tarpan
