@@ -10,6 +10,11 @@ void computeTraversalInfo(nodeptr p, traversalDescriptor& descriptor, int mxtips
 // The same in the tree of one gene (-C).
 void computeTraversalInfoMulti(nodeptr p, traversalDescriptor& descriptor, int mxtips, int model);
 
+// Makes the list for a look at the branch between p and q: it is entry 0, and the vectors of both
+// ends that look elsewhere follow. p and q needn't be neighbours.
+void ListBranch(nodeptr p, nodeptr q, treeInstance& tr);
+void ListBranchMulti(nodeptr p, nodeptr q, treeInstance& tr, int model);
+
 // Makes the list for a tree whose vectors are all out of date: every inner node, looking towards
 // the tip p, and the tip's branch as entry 0. With trees of genes each gets its list, from its own
 // first tip.

@@ -61,6 +61,13 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
 }  // namespace
 
 void threadFixModelIndices(treeInstance& tr) {
+  const auto sets = static_cast<std::size_t>(tr.numBranches);
+  tr.executeModel.assign(tr.partitionData.size(), 1);
+  tr.perPartitionLH.assign(tr.partitionData.size(), 0.0);
+  tr.perSiteLL.resize(static_cast<std::size_t>(tr.cdta.endsite));
+  tr.partitionSmoothed.assign(sets, 0);
+  tr.partitionConverged.assign(sets, 0);
+  tr.coreBranchValues.assign(sets, 0.0);
   tr.shares.resize(static_cast<std::size_t>(tr.threads.Threads()));
   // Every thread makes its own share, so that the memory lies near its processor.
   tr.threads.Run([&](int thread) {
@@ -70,8 +77,8 @@ void threadFixModelIndices(treeInstance& tr) {
       share.partitions.push_back(TakeShare(tr, partition, thread));
     }
     share.likelihoods.assign(tr.partitionData.size(), 0.0);
-    share.firstDerivatives.assign(tr.partitionData.size(), 0.0);
-    share.secondDerivatives.assign(tr.partitionData.size(), 0.0);
+    share.firstDerivatives.assign(sets, 0.0);
+    share.secondDerivatives.assign(sets, 0.0);
   });
 }
 

@@ -30,12 +30,15 @@ struct PartitionSites {
   // By inner node number - mxtips - 1. They come into being when the node is first computed.
   std::vector<common::AlignedVector<double>> partialVectors;
   std::vector<std::vector<int>> siteScaling;  // scaling events at each site below the node
-  std::vector<std::uint32_t> globalScaler;    // by node number: their weighted total
+  std::vector<std::uint64_t> globalScaler;    // by node number: their weighted total
 
   // Sites that are undetermined in everything below a node, and the values they all have.
   int gapVectorWords = 0;
   std::vector<std::uint32_t> gapBits;        // a row for each node number
   common::AlignedVector<double> gapColumns;  // by inner node
+  const std::uint32_t* GapBits(int node) const {
+    return gapBits.data() + static_cast<std::size_t>(node) * gapVectorWords;
+  }
 
   common::AlignedVector<double> sumBuffer;  // for the derivatives at one branch
   std::vector<double> perSiteLL;
@@ -44,13 +47,16 @@ struct PartitionSites {
 // What one thread owns. Nobody else writes it during a job.
 struct SiteShare {
   std::vector<PartitionSites> partitions;
-  common::AlignedVector<double> leftMatrices, rightMatrices;  // of the step at hand
-  std::vector<double> likelihoods;                            // results of a job, by partition
-  std::vector<double> firstDerivatives, secondDerivatives;
+  common::AlignedVector<double> workspace;  // matrices and tables of the kernel at hand
+
+  // Results of a job.
+  std::vector<double> likelihoods;                          // by partition
+  std::vector<double> firstDerivatives, secondDerivatives;  // by set of branch lengths
 };
 
 // Deals out the patterns of all partitions: pattern i belongs to thread i mod the number of
-// threads. Vectors are dropped, so a full traversal comes next.
+// threads. Vectors are dropped, so a full traversal comes next. Also sizes what the jobs leave in
+// the tree's record, and makes them compute all partitions.
 void threadFixModelIndices(treeInstance& tr);
 
 // Gives the threads new values of what changes without a new alignment: weights, invariant codes

@@ -1,0 +1,76 @@
+#include "tarpan/likelihood/partition_view.hpp"
+
+#include "tarpan/kernels/kernel_names.hpp"
+#include "tarpan/records/node_links.hpp"
+
+namespace tarpan {
+namespace {
+
+ModelArrays GetEigenArrays(const EigenModel& model, int states, std::span<const double> rates) {
+  ModelArrays arrays;
+  arrays.states = states;
+  arrays.rates = rates;
+  arrays.eigenValues = model.eigenValues.data();
+  arrays.eigenVectors = model.eigenVectors.data();
+  arrays.inverseEigenVectors = model.inverseEigenVectors.data();
+  arrays.tipVectors = model.tipVectors.data();
+  arrays.frequencies = model.frequencies.data();
+  return arrays;
+}
+
+SiteStorage GetStorage(const treeInstance& tr, int dataType) {
+  const bool hasGapKernels = dataType == DNA_DATA || (dataType == AA_DATA && !tr.estimatePerSiteAA);
+  if (tr.rateHetModel != GAMMA || !hasGapKernels) return SiteStorage::kAll;
+  if (tr.saveMemory) return SiteStorage::kPacked;
+  return tr.useGappedImplementation ? SiteStorage::kSlots : SiteStorage::kAll;
+}
+
+}  // namespace
+
+ModelArrays GetModelArrays(const partitionInfo& partition, int rateHetModel) {
+  const std::span<const double> rates =
+      rateHetModel == CAT ? std::span(partition.perSiteRates)
+                                .first(static_cast<std::size_t>(partition.numberOfCategories))
+                          : std::span<const double>(partition.gammaRates);
+  ModelArrays arrays = GetEigenArrays(partition, partition.states, rates);
+  arrays.invariantProportion = partition.invariantProportion;
+  return arrays;
+}
+
+PartitionView::PartitionView(const treeInstance& tr, const SiteShare& share, int partition)
+    : kernels(PickKernels(tr.partitionData[partition].dataType, tr.rateHetModel)),
+      model(GetModelArrays(tr.partitionData[partition], tr.rateHetModel)),
+      branchSet(tr.multiBranch ? partition : 0),
+      siteLength(SiteLength(model.states, tr.rateHetModel == CAT ? 1 : kGammaBlocks)),
+      countsEverySite(CountsEverySite(tr)),
+      own_(share.partitions[partition]),
+      mxtips_(tr.mxtips) {
+  sites.width = own_.width;
+  sites.weights = own_.weights.data();
+  sites.rateCategory = own_.rateCategory.data();
+  sites.invariantCodes = own_.invariantCodes.data();
+  sites.storage = GetStorage(tr, tr.partitionData[partition].dataType);
+  if (tr.estimatePerSiteAA && tr.rateHetModel == GAMMA) {
+    for (const proteinModelRecord& record : tr.proteinModelRecords) {
+      proteinModels_.push_back(GetEigenArrays(record, model.states, model.rates));
+    }
+    sites.proteinModel = own_.perSiteAAModel.data();
+    sites.proteinModels = proteinModels_;
+  }
+}
+
+Side PartitionView::GetSide(int node) const {
+  Side side;
+  if (sites.storage != SiteStorage::kAll) side.gapBits = own_.GapBits(node);
+  if (isTip(node, mxtips_)) {
+    side.codes = own_.TipSequence(node);
+    return side;
+  }
+  const int inner = node - mxtips_ - 1;
+  side.vector = own_.partialVectors[inner].data();
+  if (countsEverySite) side.scaling = own_.siteScaling[inner].data();
+  if (sites.storage != SiteStorage::kAll) side.gapColumn = &own_.gapColumns[inner * siteLength];
+  return side;
+}
+
+}  // namespace tarpan

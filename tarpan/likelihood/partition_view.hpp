@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "tarpan/kernels/frame.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// The model of a partition as the kernels read it.
+ModelArrays GetModelArrays(const partitionInfo& partition, int rateHetModel);
+
+// Whether scaling events are counted at each site, not only summed up for each node. The invariant
+// term of GAMMA_I needs the count of its own site.
+inline bool CountsEverySite(const treeInstance& tr) {
+  return !tr.useFastScaling || tr.rateHetModel == GAMMA_I;
+}
+
+// A partition and one thread's sites of it, as the kernels read them.
+class PartitionView {
+ public:
+  PartitionView(const treeInstance& tr, const SiteShare& share, int partition);
+  // `sites` refers to the models next to it.
+  PartitionView(const PartitionView&) = delete;
+  PartitionView& operator=(const PartitionView&) = delete;
+
+  // A tip, or an inner node with its present vector.
+  Side GetSide(int node) const;
+
+  const KernelSet& kernels;
+  ModelArrays model;
+  Sites sites;
+  int branchSet;  // the set of branch lengths that counts here
+  std::size_t siteLength;
+  bool countsEverySite;
+
+ private:
+  const PartitionSites& own_;
+  int mxtips_;
+  std::vector<ModelArrays> proteinModels_;
+};
+
+}  // namespace tarpan
