@@ -1,0 +1,156 @@
+#include <cmath>
+#include <memory>
+#include <numeric>
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "common/testing/matrix_exponential.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/newton.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/records/node_links.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/threads/worker_threads.hpp"
+
+namespace tarpan {
+namespace {
+
+using common::Matrix;
+
+Matrix GetRateMatrix(const EigenModel& model) {
+  const std::size_t n = model.frequencies.size();
+  Matrix q(n, std::vector<double>(n, 0.0));
+  auto rate = model.substitutionRates.begin();
+  for (std::size_t i = 0; i < n; ++i) {
+    for (std::size_t j = i + 1; j < n; ++j, ++rate) {
+      q[i][j] = *rate * model.frequencies[j];
+      q[j][i] = *rate * model.frequencies[i];
+      q[i][i] -= q[i][j];
+      q[j][j] -= q[j][i];
+    }
+  }
+  return q;
+}
+
+// The log likelihood of a small tree as the definition has it: all states that the inner nodes can
+// have together, added up.
+class Textbook {
+ public:
+  Textbook(const treeInstance& tr, int model)
+      : tr_(tr), partition_(tr.partitionData[model]), set_(tr.multiBranch ? model : 0) {
+    const Matrix q = GetRateMatrix(partition_);
+    const std::vector<double> rates =
+        tr.rateHetModel == CAT
+            ? partition_.perSiteRates
+            : std::vector(partition_.gammaRates.begin(), partition_.gammaRates.end());
+    for (const double rate : rates) {
+      std::vector<Branch>& branches = branches_.emplace_back();
+      for (int node = 1; node < 2 * tr.mxtips - 1; ++node) {
+        if (node == tr.mxtips + 1) continue;  // the root; all others have it on their first side
+        const double length = -rate * std::log(tr.nodep[node]->z[set_]);
+        branches.push_back(
+            {node, tr.nodep[node]->back->number, common::TextbookExponential(q, length)});
+      }
+    }
+  }
+
+  double LogOfSite(int pattern) const {
+    if (tr_.rateHetModel == CAT) {
+      return std::log(SumOverStates(branches_[tr_.cdta.rateCategory[pattern]], pattern));
+    }
+    double sum = 0.0;
+    for (const std::vector<Branch>& branches : branches_) sum += SumOverStates(branches, pattern);
+    sum /= kGammaCategories;
+    if (tr_.rateHetModel == GAMMA) return std::log(sum);
+    const int constant = tr_.cdta.patternInvariant[pattern];
+    const double share = partition_.invariantProportion;
+    const double invariant =
+        constant < partition_.states ? share * partition_.frequencies[constant] : 0.0;
+    return std::log((1.0 - share) * sum + invariant);
+  }
+
+  double LogLikelihood() const {
+    double sum = 0.0;
+    for (int pattern = partition_.lower; pattern < partition_.upper; ++pattern) {
+      sum += tr_.cdta.patternWeight[pattern] * LogOfSite(pattern);
+    }
+    return sum;
+  }
+
+ private:
+  struct Branch {
+    int node, above;
+    Matrix probabilities;
+  };
+
+  double SumOverStates(const std::vector<Branch>& branches, int pattern) const {
+    std::vector<int> states(tr_.mxtips - 2, 0);  // of the inner nodes
+    double sum = 0.0;
+    while (true) {
+      double product = partition_.frequencies[states[0]];
+      for (const Branch& branch : branches) product *= Probability(branch, pattern, states);
+      sum += product;
+      std::size_t node = 0;
+      while (node < states.size() && ++states[node] == partition_.states) states[node++] = 0;
+      if (node == states.size()) return sum;
+    }
+  }
+
+  double Probability(const Branch& branch, int pattern, const std::vector<int>& states) const {
+    const std::vector<double>& row = branch.probabilities[states[branch.above - tr_.mxtips - 1]];
+    if (!isTip(branch.node, tr_.mxtips)) return row[states[branch.node - tr_.mxtips - 1]];
+    const std::uint8_t code = tr_.cdta.tipPatterns[branch.node][pattern];
+    const std::uint32_t allowed = getBitVector(partition_.dataType)[code];
+    double sum = 0.0;
+    for (int state = 0; state < partition_.states; ++state) {
+      if ((allowed >> state & 1) != 0) sum += row[state];
+    }
+    return sum;
+  }
+
+  const treeInstance& tr_;
+  const partitionInfo& partition_;
+  int set_;
+  std::vector<std::vector<Branch>> branches_;  // for each rate
+};
+
+struct ScoreCase {
+  std::string name;
+  ExampleSettings settings;
+  bool useFastScaling = true;
+};
+class ScoreTest : public testing::TestWithParam<ScoreCase> {};
+
+TEST_P(ScoreTest, IsTheSumOverAllStatesOfTheInnerNodes) {
+  WorkerThreads threads(3);
+  treeInstance tr = MakeExampleTree(threads, GetParam().settings);
+  tr.useFastScaling = GetParam().useFastScaling;
+  double expected = 0.0;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    expected += Textbook(tr, model).LogLikelihood();
+  }
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), expected, 1e-6);
+  // Every other branch shows the same.
+  for (int node = 1; node < 2 * tr.mxtips - 1; ++node) {
+    EXPECT_NEAR(evaluateGeneric(tr, tr.nodep[node]), expected, 1e-6) << "node " << node;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Models, ScoreTest,
+    testing::Values(ScoreCase{"DnaGamma", {}}, ScoreCase{"DnaCat", {.rateHetModel = CAT}},
+                    ScoreCase{"DnaInvariant", {.rateHetModel = GAMMA_I}},
+                    ScoreCase{"DnaCountsAtEverySite", {}, false},
+                    ScoreCase{"Protein", {.taxa = 4, .dataTypes = {AA_DATA}, .patterns = 5}},
+                    ScoreCase{"PartitionsWithOneSetOfLengths",
+                              {.dataTypes = {DNA_DATA, BINARY_DATA, GENERIC_32}, .patterns = 4}},
+                    ScoreCase{"PartitionsWithTheirOwnLengths",
+                              {.dataTypes = {DNA_DATA, SECONDARY_DATA_6, DNA_DATA},
+                               .patterns = 2,
+                               .rateHetModel = CAT,
+                               .multiBranch = true}}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace tarpan

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <random>
+#include <vector>
+
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// What a test wants of its data.
+struct ExampleSettings {
+  int taxa = 5;
+  std::vector<int> dataTypes = {DNA_DATA};  // of the partitions
+  int patterns = 20;                        // in each of them
+  int rateHetModel = GAMMA;
+  bool multiBranch = false;
+  double gaps = 0.1;  // share of undetermined characters
+  unsigned seed = 1;
+};
+
+// Data that evolved on a random tree, this tree and a model with random parameters for each
+// partition: ready for evaluateGenericInitrav. Nothing is fitted.
+treeInstance MakeExampleTree(JobRunner& threads, const ExampleSettings& settings);
+
+// Links all taxa to a random tree with random branch lengths.
+void LinkRandomTree(treeInstance& tr, std::mt19937& random);
+
+}  // namespace tarpan
