@@ -31,8 +31,15 @@ inline constexpr double defaultz = 0.9;
 inline constexpr double unlikely = -1e300;  // the score of no tree at all
 
 struct treeNode;
-struct branchInfo;
 using nodeptr = treeNode*;
+
+// What a branch carries beside its length. Both its ends point to it.
+struct placementBranchData;
+struct branchInfo {
+  placementBranchData* epa = nullptr;  // sequences that were placed here
+  int support = 0;                     // percent
+  nodeptr oP = nullptr, oQ = nullptr;  // the ends
+};
 
 // One end of a branch. A tip is one record. An inner node is a ring of three, one for each branch,
 // and the vector of the node is that of the subtree seen from the record that holds `x`.

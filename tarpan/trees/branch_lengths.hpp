@@ -1,0 +1,17 @@
+#pragma once
+
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Which set of branch lengths is meant. Others: the number of one.
+inline constexpr int NO_BRANCHES = -1;
+inline constexpr int ALL_BRANCH_SETS = -2;  // their mean, weighted by the partitions' sizes
+
+// The length of the branch at p in expected substitutions per site.
+double getBranchLength(const treeInstance& tr, int perGene, nodeptr p);
+
+// The sum of all branch lengths of one set.
+double treeLength(const treeInstance& tr, int set);
+
+}  // namespace tarpan

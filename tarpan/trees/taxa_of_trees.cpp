@@ -1,0 +1,82 @@
+#include "tarpan/trees/taxa_of_trees.hpp"
+
+#include <string_view>
+#include <utility>
+
+#include "tarpan/base/console.hpp"
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/trees/newick_tokens.hpp"
+
+namespace tarpan {
+namespace {
+
+// Reads past the next tree and hands each of its taxa to `take`. False at the end of the file.
+template <class Take>
+bool ScanTree(std::FILE* file, const std::string& path, const Take& take) {
+  if (!treeFindStart(file)) return false;
+  bool isTaxonNext = true;  // after a bracket or comma
+  for (int c = '('; c != ';';) {
+    c = treePeekCh(file);
+    if (c == EOF)
+      Refuse("The last tree in file %s doesn't end with ';', exiting ...\n", path.c_str());
+    if (std::string_view("(),:;\0", 6).find(static_cast<char>(c)) != std::string_view::npos) {
+      treeGetCh(file);
+      isTaxonNext = c == '(' || c == ',';
+    } else {
+      const std::string label = treeGetLabel(file);
+      if (std::exchange(isTaxonNext, false)) take(label);
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+void extractTaxaFromTopology(treeInstance& tr) {
+  const std::string& path = runFiles.bootStrapFile;
+  const File file = myfopen(path, "rb");
+  tr.taxonNames.assign(1, {});
+  tr.taxonNameTable.clear();
+  const bool isTree = ScanTree(file.get(), path, [&](const std::string& name) {
+    if (!tr.taxonNameTable.emplace(name, static_cast<int>(tr.taxonNames.size())).second) {
+      Refuse(
+          "A taxon labelled by %s appears twice in the first tree of tree collection %s, exiting "
+          "...\n",
+          name.c_str(), path.c_str());
+    }
+    tr.taxonNames.push_back(name);
+  });
+  if (!isTree) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
+  tr.rdta.numsp = static_cast<int>(tr.taxonNameTable.size());
+  std::printf("Found a total of %d taxa in first tree of tree collection %s\n", tr.rdta.numsp,
+              path.c_str());
+  std::printf("Expecting all remaining trees in collection to have the same taxon set\n");
+  if (tr.rdta.numsp < 4) {
+    Refuse("TOO FEW SPECIES, tree contains only %d species\n", tr.rdta.numsp);
+  }
+}
+
+int countTaxaInTopology() {
+  const std::string& path = runFiles.tree_file;
+  const File file = myfopen(path, "rb");
+  int count = 0;
+  while (ScanTree(file.get(), path, [&](const std::string& /*name*/) { ++count; })) {
+  }
+  printBothOpen("Found a total of %d taxa in tree file %s\n", count, path.c_str());
+  return count;
+}
+
+File getNumberOfTrees(treeInstance& tr, const std::string& path, const analysisDef& adef) {
+  File file = myfopen(path, "r");
+  tr.treeCount = 0;
+  while (ScanTree(file.get(), path, [](const std::string& /*name*/) {})) ++tr.treeCount;
+  if (tr.treeCount == 0) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
+  if (!adef.searchAfterRapidBootstrap) {
+    printBothOpen("\n\nFound %d trees in File %s\n\n", tr.treeCount, path.c_str());
+  }
+  std::rewind(file.get());
+  return file;
+}
+
+}  // namespace tarpan
