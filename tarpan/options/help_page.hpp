@@ -1,0 +1,14 @@
+#pragma once
+
+namespace tarpan {
+
+// Name, version and makers.
+void printVersionInfo();
+
+// The analyses that -f chooses from.
+void printMinusFUsage();
+
+// Every option and what it does.
+void printHelpPage();
+
+}  // namespace tarpan
