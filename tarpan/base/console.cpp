@@ -38,6 +38,10 @@ void printBothOpen(const char* format, ...) {
   va_end(arguments);
   std::fputs(text.c_str(), stdout);
   std::fflush(stdout);
+  WriteInfo(text);
+}
+
+void WriteInfo(const std::string& text) {
   if (infoFile.infoFileName.empty()) return;
   File file = OpenInfoFile();
   std::fputs(text.c_str(), file.get());

@@ -19,6 +19,9 @@ inline InfoFile infoFile;  // NOLINT(cppcoreguidelines-avoid-non-const-global-va
 // A report line: on the screen and in the info file, which is complete on disk afterwards.
 [[gnu::format(printf, 1, 2)]] void printBothOpen(const char* format, ...);
 
+// Text for the info file alone.
+void WriteInfo(const std::string& text);
+
 // Seconds on the wall clock.
 double gettime();
 

@@ -5,19 +5,6 @@
 namespace tarpan {
 namespace {
 
-constexpr const char* kVersionInfo = R"(
-
-This is Tarpan version 7.3.0 released in June 2011.
-
-With greatly appreciated code contributions by:
-The Quillon workbench (alignments and partitions)
-The Quillon workbench (models and likelihoods)
-The Quillon workbench (tree searches)
-The Quillon workbench (sets of trees)
-The Quillon workbench (placement of sequences)
-
-)";
-
 constexpr const char* kAnalyses = R"(
               "-f a": rapid Bootstrap analysis and search for best-scoring ML tree in one program run
               "-f A": compute marginal ancestral states on a ROOTED reference tree provided with "t"
@@ -270,6 +257,19 @@ constexpr const char* kMoreOptions = R"(
 )";
 
 }  // namespace
+
+const char* const kVersionInfo = R"(
+
+This is Tarpan version 7.3.0 released in June 2011.
+
+With greatly appreciated code contributions by:
+The Quillon workbench (alignments and partitions)
+The Quillon workbench (models and likelihoods)
+The Quillon workbench (tree searches)
+The Quillon workbench (sets of trees)
+The Quillon workbench (placement of sequences)
+
+)";
 
 void printVersionInfo() { std::fputs(kVersionInfo, stdout); }
 

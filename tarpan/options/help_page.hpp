@@ -3,6 +3,7 @@
 namespace tarpan {
 
 // Name, version and makers.
+extern const char* const kVersionInfo;
 void printVersionInfo();
 
 // The analyses that -f chooses from.
