@@ -1,14 +1,11 @@
+#include "tarpan/likelihood/evaluation.hpp"
+
 #include <cmath>
-#include <memory>
-#include <numeric>
 #include <string>
 
 #include <gmock/gmock.h>
 
 #include "common/testing/matrix_exponential.hpp"
-#include "tarpan/likelihood/evaluation.hpp"
-#include "tarpan/likelihood/newton.hpp"
-#include "tarpan/likelihood/updates.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
@@ -118,14 +115,22 @@ class Textbook {
 struct ScoreCase {
   std::string name;
   ExampleSettings settings;
-  bool useFastScaling = true;
+  bool useFastScaling = true, useGappedImplementation = false, saveMemory = false;
 };
-class ScoreTest : public testing::TestWithParam<ScoreCase> {};
+class ScoreTest : public testing::TestWithParam<ScoreCase> {
+ protected:
+  treeInstance MakeTree(JobRunner& threads) {
+    treeInstance tr = MakeExampleTree(threads, GetParam().settings);
+    tr.useFastScaling = GetParam().useFastScaling;
+    tr.useGappedImplementation = GetParam().useGappedImplementation;
+    tr.saveMemory = GetParam().saveMemory;
+    return tr;
+  }
+};
 
 TEST_P(ScoreTest, IsTheSumOverAllStatesOfTheInnerNodes) {
   WorkerThreads threads(3);
-  treeInstance tr = MakeExampleTree(threads, GetParam().settings);
-  tr.useFastScaling = GetParam().useFastScaling;
+  treeInstance tr = MakeTree(threads);
   double expected = 0.0;
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     expected += Textbook(tr, model).LogLikelihood();
@@ -137,12 +142,28 @@ TEST_P(ScoreTest, IsTheSumOverAllStatesOfTheInnerNodes) {
   }
 }
 
+TEST_P(ScoreTest, DependsOnTheThreadsOnlyInTheOrderOfTheSum) {
+  OneThread one;
+  WorkerThreads seven(7), sevenOthers(7);
+  treeInstance first = MakeTree(one), second = MakeTree(seven), third = MakeTree(sevenOthers);
+  const double score = evaluateGenericInitrav(first, first.start);
+  EXPECT_NEAR(evaluateGenericInitrav(second, second.start), score, 1e-12 * std::abs(score));
+  EXPECT_EQ(evaluateGenericInitrav(third, third.start), second.likelihood);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Models, ScoreTest,
     testing::Values(ScoreCase{"DnaGamma", {}}, ScoreCase{"DnaCat", {.rateHetModel = CAT}},
                     ScoreCase{"DnaInvariant", {.rateHetModel = GAMMA_I}},
                     ScoreCase{"DnaCountsAtEverySite", {}, false},
+                    ScoreCase{"DnaGapsShareAColumn", {.gaps = 0.6}, true, true},
+                    ScoreCase{"DnaGapsAreNotStored", {.gaps = 0.6}, true, false, true},
                     ScoreCase{"Protein", {.taxa = 4, .dataTypes = {AA_DATA}, .patterns = 5}},
+                    ScoreCase{"ProteinGapsAreNotStored",
+                              {.taxa = 4, .dataTypes = {AA_DATA}, .patterns = 5, .gaps = 0.6},
+                              false,
+                              false,
+                              true},
                     ScoreCase{"PartitionsWithOneSetOfLengths",
                               {.dataTypes = {DNA_DATA, BINARY_DATA, GENERIC_32}, .patterns = 4}},
                     ScoreCase{"PartitionsWithTheirOwnLengths",
@@ -151,6 +172,61 @@ INSTANTIATE_TEST_SUITE_P(
                                .rateHetModel = CAT,
                                .multiBranch = true}}),
     [](const auto& test) { return test.param.name; });
+
+TEST(EvaluationTest, GivesTheLogLikelihoodOfEveryPattern) {
+  WorkerThreads threads(3);
+  treeInstance tr = MakeExampleTree(threads, {.dataTypes = {DNA_DATA, BINARY_DATA}});
+  tr.useFastScaling = false;
+  evaluateGenericVector(tr, tr.nodep[tr.mxtips + 1]);
+  for (int model = 0; model < 2; ++model) {
+    const Textbook textbook(tr, model);
+    for (int i = tr.partitionData[model].lower; i < tr.partitionData[model].upper; ++i) {
+      EXPECT_NEAR(tr.perSiteLL[i], textbook.LogOfSite(i), 1e-7) << "pattern " << i;
+    }
+  }
+}
+
+// With 400 taxa every site is scaled, on either side of most branches.
+TEST(EvaluationTest, LargeTreesHaveTheSameScoreAtEveryBranchHoweverScalingIsCounted) {
+  WorkerThreads threads(2);
+  const ExampleSettings settings{.taxa = 400, .patterns = 30};
+  treeInstance tr = MakeExampleTree(threads, settings);
+  const double score = evaluateGenericInitrav(tr, tr.start);
+  EXPECT_LT(score, 30 * 256 * std::log(0.5));
+  for (int node = 1; node < 2 * tr.mxtips - 1; node += 7) {
+    EXPECT_NEAR(evaluateGeneric(tr, tr.nodep[node]), score, 1e-6) << "node " << node;
+  }
+  tr.useFastScaling = false;
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), score, 1e-6);
+  tr.rateHetModel = GAMMA_I;
+  tr.partitionData[0].invariantProportion = 0.0;
+  tr.useFastScaling = true;
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), score, 1e-6);
+}
+
+TEST(EvaluationTest, ComputesOnlyVectorsThatLookElsewhere) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 30});
+  evaluateGenericInitrav(tr, tr.start);
+  EXPECT_EQ(tr.td[0].count, 1 + 28);
+  evaluateGeneric(tr, tr.start);
+  EXPECT_EQ(tr.td[0].count, 1);
+  evaluateGeneric(tr, tr.start->back->next);  // only the node in between turns
+  EXPECT_EQ(tr.td[0].count, 2);
+}
+
+TEST(EvaluationTest, PartitionsThatAreLeftOutKeepTheirValue) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.dataTypes = {DNA_DATA, DNA_DATA}});
+  evaluateGenericInitrav(tr, tr.start);
+  const std::vector<double> before = tr.perPartitionLH;
+  for (partitionInfo& partition : tr.partitionData) partition.gammaRates = {0.5, 0.8, 1.1, 1.6};
+  tr.executeModel = {0, 1};
+  const double changed = EvaluateTraversal(tr);
+  EXPECT_EQ(tr.perPartitionLH[0], before[0]);
+  EXPECT_EQ(tr.perPartitionLH[1], changed);
+  EXPECT_NEAR(changed, Textbook(tr, 1).LogLikelihood(), 1e-6);
+}
 
 }  // namespace
 }  // namespace tarpan
