@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdio>
+
+#include "tarpan/records/settings.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Reads the next tree of the file for the mode at hand, and computes its vectors. Branches get
+// their default length. Taxa that the tree lacks are added by parsimony, or the run ends with a
+// message: always with `requireAllTaxa`. Placement modes want a tree that lacks the taxa to place;
+// it comes back as it was read, with the lengths in the file under CLASSIFY_MP.
+void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requireAllTaxa);
+
+// Reads the constraint tree of -r or -g: missing taxa are added by parsimony, groups are resolved
+// at random. Says in `tr` what the constraint is.
+void ReadConstraintTree(treeInstance& tr, analysisDef& adef);
+
+}  // namespace tarpan
