@@ -111,10 +111,19 @@ treeInstance MakeExampleTree(JobRunner& threads, const ExampleSettings& settings
   tr.discreteRateCategories = settings.rateHetModel == CAT ? 1 : kGammaCategories;
   tr.cdta.rateCategory.resize(tr.cdta.patternWeight.size());
   tr.cdta.patternInvariant.resize(tr.cdta.patternWeight.size());
+  if (settings.multiGene) {
+    tr.multiGene = true;
+    buildNodeRecords(tr);
+  }
   LinkRandomTree(tr, random);
   for (partitionInfo& partition : tr.partitionData) {
     DrawModel(partition, random);
     FillColumns(tr, partition, settings.gaps, random);
+  }
+  if (settings.missingTaxon > 0) {
+    const partitionInfo& first = tr.partitionData.front();
+    std::fill_n(tr.cdta.tipPatterns[settings.missingTaxon].begin(), first.upper,
+                static_cast<std::uint8_t>(getUndetermined(first.dataType)));
   }
   threadFixModelIndices(tr);
   return tr;

@@ -14,7 +14,9 @@ struct ExampleSettings {
   int patterns = 20;                        // in each of them
   int rateHetModel = GAMMA;
   bool multiBranch = false;
-  double gaps = 0.1;  // share of undetermined characters
+  double gaps = 0.1;       // share of undetermined characters
+  int missingTaxon = 0;    // this one has no data in the first partition
+  bool multiGene = false;  // the records have room for trees of genes, which aren't linked yet
   unsigned seed = 1;
 };
 
