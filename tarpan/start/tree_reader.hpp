@@ -13,8 +13,8 @@ namespace tarpan {
 // it comes back as it was read, with the lengths in the file under CLASSIFY_MP.
 void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requireAllTaxa);
 
-// Reads the constraint tree of -r or -g: missing taxa are added by parsimony, groups are resolved
-// at random. Says in `tr` what the constraint is.
-void ReadConstraintTree(treeInstance& tr, analysisDef& adef);
+// Reads the tree file of -t, -r or -g in the same way. Groups (-g) are resolved at random. Says in
+// `tr` what the constraint is.
+void ReadTreeFile(treeInstance& tr, analysisDef& adef);
 
 }  // namespace tarpan

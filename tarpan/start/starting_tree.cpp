@@ -1,0 +1,43 @@
+#include "tarpan/start/starting_tree.hpp"
+
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/gene_trees.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/parsimony/parsimony_tree.hpp"
+#include "tarpan/reports/result_files.hpp"
+#include "tarpan/start/tree_reader.hpp"
+#include "tarpan/trees/random_tree.hpp"
+
+namespace tarpan {
+namespace {
+
+void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
+  if (adef.randomStartingTree) {
+    makeRandomTree(tr, adef);
+  } else {
+    makeParsimonyTree(tr, adef);
+  }
+  printStartingTree(tr, adef, adef.parsimonyTreeOnly);
+  if (adef.parsimonyTreeOnly) errorExit(0);
+  setupPointerMesh(tr);
+}
+
+}  // namespace
+
+void getStartingTree(treeInstance& tr, analysisDef& adef) {
+  tr.likelihood = unlikely;
+  if (adef.restart) {
+    ReadTreeFile(tr, adef);
+    const bool goesOnWithoutLikelihood =
+        adef.mode == PARSIMONY_ADDITION || adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
+    if (goesOnWithoutLikelihood) return;
+  } else {
+    BuildStartingTree(tr, adef);
+  }
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 1.0);
+  tr.start = tr.nodep[1];
+}
+
+}  // namespace tarpan

@@ -1,0 +1,111 @@
+#include "tarpan/start/tree_reader.hpp"
+
+#include <cstdint>
+#include <vector>
+
+#include "tarpan/base/console.hpp"
+#include "tarpan/base/files.hpp"
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/likelihood/gene_trees.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/parsimony/parsimony_tree.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/trees/grouping_reader.hpp"
+#include "tarpan/trees/newick_reader.hpp"
+#include "tarpan/trees/tree_walks.hpp"
+
+namespace tarpan {
+namespace {
+
+bool IsPlacement(const analysisDef& adef) {
+  return adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
+}
+
+// A tree with all taxa leaves nothing to do for these modes.
+void RefuseCompleteTree(const analysisDef& adef) {
+  if (adef.mode == PARSIMONY_ADDITION) {
+    printBothOpen("Error you want to add sequences to a trees via MP stepwise addition, but \n");
+  } else if (IsPlacement(adef)) {
+    printBothOpen("Error you want to place query sequences into a tree using %s, but\n",
+                  adef.mode == CLASSIFY_ML ? "maximum likelihood" : "parsimony");
+  } else {
+    return;
+  }
+  printBothOpen("you have provided an input tree that already contains all taxa\n");
+  errorExit(-1);
+}
+
+void RefuseIncompleteTree(const treeInstance& tr, const analysisDef& adef, bool requireAllTaxa) {
+  if (requireAllTaxa) {
+    printBothOpen(
+        "Hello this is your friendly Tarpan tree parsing routine\n"
+        "The Tarpan option you are uisng requires to read in only complete trees\n"
+        "with %d taxa, there is at least one tree with %d taxa though ... exiting\n",
+        tr.mxtips, tr.ntips);
+    errorExit(-1);
+  }
+  if (adef.mode == PAIRWISE_DISTANCES) {
+    printBothOpen(
+        "Error: pairwise distance computation only allows for complete, i.e., containing all taxa\n"
+        "bifurcating starting trees\n");
+    errorExit(-1);
+  }
+}
+
+void ReportPlacement(const treeInstance& tr, const analysisDef& adef) {
+  printBothOpen(
+      "Tarpan placement algorithm: You provided a reference tree with %d taxa; alignmnet has %d "
+      "taxa\n"
+      "%d query taxa will be placed using %s\n",
+      tr.ntips, tr.mxtips, tr.mxtips - tr.ntips,
+      adef.mode == CLASSIFY_ML ? "maximum likelihood" : "parsimony");
+}
+
+void ComputeVectors(treeInstance& tr) {
+  setupPointerMesh(tr);
+  onlyInitrav(tr, tr.start);
+}
+
+// Every taxon of the tree in `tr` belongs to the backbone, the others may go anywhere.
+void MarkBackbone(treeInstance& tr) {
+  std::vector<std::uint8_t> present(tr.nodep.size());
+  markNodesInTree(tr.start, tr, present);
+  markNodesInTree(tr.start->back, tr, present);
+  tr.constraintGroup.assign(present.begin(), present.end());
+  tr.constrained = true;
+}
+
+}  // namespace
+
+void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requireAllTaxa) {
+  ReadTree(file, tr, adef.mode == CLASSIFY_MP, false);
+  if (adef.mode == ANCESTRAL_STATES && !tr.inputWasRooted) {
+    Refuse(
+        "Error: The ancestral state computation mode requires a rooted tree as input, exiting "
+        "....\n");
+  }
+  if (adef.binaryConstraint) MarkBackbone(tr);
+  if (tr.ntips == tr.mxtips) {
+    RefuseCompleteTree(adef);
+  } else {
+    RefuseIncompleteTree(tr, adef, requireAllTaxa);
+    if (IsPlacement(adef)) return ReportPlacement(tr, adef);
+    printBothOpen("You provided an incomplete starting tree %d alignmnet has %d taxa\n", tr.ntips,
+                  tr.mxtips);
+    makeParsimonyTreeIncomplete(tr, adef);
+  }
+  ComputeVectors(tr);
+}
+
+void ReadTreeFile(treeInstance& tr, analysisDef& adef) {
+  const File file = myfopen(runFiles.tree_file, "rb");
+  if (!adef.groupingConstraint) {
+    treeReadLen(file.get(), tr, adef, adef.mode == ANCESTRAL_STATES);
+    return;
+  }
+  treeReadLenMULT(file.get(), tr);
+  if (tr.ntips < tr.mxtips) makeParsimonyTreeIncomplete(tr, adef);
+  ComputeVectors(tr);
+}
+
+}  // namespace tarpan
