@@ -1,0 +1,77 @@
+#include "tarpan/start/starting_tree.hpp"
+
+#include <gmock/gmock.h>
+
+#include "common/testing/program_test.hpp"
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/trees/newick_writer.hpp"
+
+namespace tarpan {
+namespace {
+
+using testing::HasSubstr;
+
+class StartingTreeTest : public common::ProgramTest {
+ protected:
+  ~StartingTreeTest() override { runFiles = {}; }
+
+  void GiveTree(const std::string& newick) {
+    Write("a.tree", newick + "\n");
+    runFiles.tree_file = Folder() / "a.tree";
+    adef.restart = true;
+  }
+  std::string Text() const {
+    return Tree2String(tr, tr.nodep[1]->back, false, true, false, false, false, adef, NO_BRANCHES,
+                       false, false);
+  }
+
+  OneThread threads;
+  analysisDef adef;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 6, .patterns = 30});
+};
+
+TEST_F(StartingTreeTest, ReadsATreeAndFitsItsBranches) {
+  const std::string newick = "(t1:9,(t2:9,(t4:9,t6:9):9):9,(t3:9,t5:9):9);";
+  GiveTree(newick);
+  adef.mode = MODEL_OPTIMIZATION;
+  getStartingTree(tr, adef);
+  EXPECT_EQ(Text(), "((t2,(t4,t6)),(t3,t5),t1);\n");
+  const double fitted = tr.likelihood;
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), fitted, 1e-6);
+  std::fill_n(tr.start->z, 1, 0.5);
+  std::fill_n(tr.start->back->z, 1, 0.5);
+  EXPECT_LT(evaluateGenericInitrav(tr, tr.start), fitted);
+}
+
+struct RefusedStart {
+  std::string name;
+  analysisMode mode;
+  std::string newick, message;
+};
+class RefusedStartTest : public StartingTreeTest,
+                         public testing::WithParamInterface<RefusedStart> {};
+
+TEST_P(RefusedStartTest, SaysWhatTheModeNeeds) {
+  GiveTree(GetParam().newick);
+  adef.mode = GetParam().mode;
+  testing::internal::CaptureStdout();
+  EXPECT_THROW(getStartingTree(tr, adef), RunEnd);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr(GetParam().message));
+}
+
+const std::string kWhole = "(t1,(t2,(t4,t6)),(t3,t5));";
+const std::string kPart = "(t1,(t2,t4),t3);";
+INSTANTIATE_TEST_SUITE_P(
+    Modes, RefusedStartTest,
+    testing::Values(
+        RefusedStart{"NothingToAdd", PARSIMONY_ADDITION, kWhole, "already contains all taxa\n"},
+        RefusedStart{"NothingToPlace", CLASSIFY_ML, kWhole, "using maximum likelihood, but\n"},
+        RefusedStart{"DistancesOfAll", PAIRWISE_DISTANCES, kPart, "only allows for complete"},
+        RefusedStart{"AncestorsWithoutRoot", ANCESTRAL_STATES, kWhole, "requires a rooted tree"}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace tarpan
