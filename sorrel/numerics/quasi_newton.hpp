@@ -2,19 +2,25 @@
 
 #include <functional>
 #include <span>
+#include <vector>
 
 namespace sorrel {
 
-// A function of the parameters that it reads where they live.
-using Objective = std::function<double()>;
+// What a function does around a point, for each coordinate.
+struct Slopes {
+  std::vector<double> first;
+  std::vector<double> second;  // 0 or less where it is unknown
+};
 
-// Minimises `func` over `p` by the BFGS method. `step` is the distance of the finite differences,
-// `gtol` the relative gradient that counts as 0. Every value that is tried is not negative. False
-// when the search didn't get away from its start, or not to an end.
-[[nodiscard]] bool BFGS(std::span<double> p, double gtol, double step, const Objective& func);
+// A function to minimise. It may put coordinates back between their bounds.
+struct Landscape {
+  std::function<double(std::span<double> point)> value;
+  std::function<Slopes(std::span<const double> point)> slopes;
+};
 
-// The forward differences of `func` at `parameters`, which are as before afterwards.
-void Num_Derivative_Several_Param(std::span<double> parameters, double h, const Objective& func,
-                                  std::span<double> gradient);
+// Moves `point` downhill by the BFGS method until a step promises less than `tolerance`, and
+// returns the value there. No coordinate moves by more than `longestStep` at once.
+double BFGS(std::span<double> point, double tolerance, double longestStep,
+            const Landscape& landscape);
 
 }  // namespace sorrel

@@ -6,6 +6,7 @@
 #include "sorrel/likelihood/pair_likelihood.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/bionj.hpp"
+#include "sorrel/search/several_starts.hpp"
 #include "sorrel/trees/newick_reader.hpp"
 #include "sorrel/trees/rearrangements.hpp"
 #include "sorrel/trees/tree_building.hpp"
@@ -60,12 +61,17 @@ std::unique_ptr<Phylo_Tree> MakeStartingTree(const std::string& userTree, Compre
 }
 
 void TryDistanceLengths(Phylo_Tree& tree) {
+  // Every model starts from the same lengths, and so ends at the same peak as those it contains.
+  const std::unique_ptr<Subst_Model> model = Copy_Model(*tree.model);
+  LeaveOutEstimates(tree);
   const std::vector<double> own = BranchLengths(tree);
   const double ownLnL = Return_Lk(tree);
   SetDistanceLengths(tree, *tree.data, *tree.model);
   Br_Len_Not_Involving_Invar(tree);
-  if (Return_Lk(tree) > ownLnL) return;
-  Restore_Br_Len(own, tree);
+  if (Return_Lk(tree) <= ownLnL) Restore_Br_Len(own, tree);
+  Br_Len_Involving_Invar(tree);
+  Record_Model(*model, *tree.model);
+  Br_Len_Not_Involving_Invar(tree);
   Lk(tree);
 }
 

@@ -6,18 +6,15 @@
 
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
-#include "sorrel/numerics/quasi_newton.hpp"
 #include "sorrel/search/alpha_pinvar.hpp"
 #include "sorrel/search/edge_lengths.hpp"
-#include "sorrel/search/extrapolation.hpp"
+#include "sorrel/search/joint_fit.hpp"
+#include "sorrel/search/several_starts.hpp"
 #include "sorrel/search/single_parameter.hpp"
 #include "sorrel/trees/progress.hpp"
 
 namespace sorrel {
 namespace {
-
-constexpr double kMinRate = 0.01;
-constexpr double kMaxRate = 100.0;
 
 class FreeParameters {
  public:
@@ -50,12 +47,7 @@ class FreeParameters {
   }
 
   void OptimiseRates() {
-    const std::span<double> rates = std::span(model_.gtr_rates_unscaled).first(model_.n_diff_rates);
-    if (!BFGS(rates, 1e-5, 1e-7, [this] { return Return_Abs_Lk(tree_); })) {
-      for (std::size_t i = 0; i < rates.size(); ++i) {
-        if (i != 5) Optimise(rates[i], kMinRate, kMaxRate);
-      }
-    }
+    FitRates(tree_);
     Report("[GTR parameters     ]");
   }
 
@@ -66,7 +58,7 @@ class FreeParameters {
     } else if (optim_.opt_pinvar) {
       OptimisePinvar(tree_);
     } else if (optim_.opt_alpha && hasClasses) {
-      Optimise(model_.alpha, model_.alpha / 2.0, std::min(model_.alpha * 2.0, kMaxShape));
+      Optimise(model_.alpha, 0.01, kMaxShape);
     }
     if (optim_.opt_alpha) Report("[Alpha              ]", model_.alpha);
     if (optim_.opt_pinvar) Report("[P-inv              ]", model_.pinvar);
@@ -87,6 +79,31 @@ class FreeParameters {
   bool verbose_;
 };
 
+// Alternates lengths and parameters until the log-likelihood settles.
+void RunRounds(Phylo_Tree& tree, int n_round_max) {
+  const Optim_Settings& optim = tree.model->optim;
+  const bool verbose = optim.print && !tree.options->quiet;
+  tree.both_sides = true;
+  Lk(tree);
+  double before = kUnsetLnL;
+  for (int round = 0; round < n_round_max; ++round) {
+    Phylo_Node* const tip = &tree.nodes[round % 2 == 0 ? 0 : tree.n_taxa - 1];
+    if (optim.opt_bl) Optimize_Br_Len_Serie(tip, tip->v[0], tip->b[0], tree);
+    Lk(tree);
+    if (verbose) Print_Lk(tree, "[Branch lengths     ]");
+    Optimiz_All_Free_Param(tree, verbose);
+    Lk(tree);
+    if (tree.c_lnL < before - optim.min_diff_lk_global) {
+      Exit("\n. Optimisation failed ! (Round_Optimize)\n");
+    }
+    if (tree.c_lnL - before < optim.min_diff_lk_global) {
+      FitTogether(tree);
+      if (tree.c_lnL - before < optim.min_diff_lk_global) break;
+    }
+    before = tree.c_lnL;
+  }
+}
+
 }  // namespace
 
 void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose) {
@@ -96,27 +113,7 @@ void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose) {
 }
 
 void Round_Optimize(Phylo_Tree& tree, int n_round_max) {
-  const Optim_Settings& optim = tree.model->optim;
-  const bool verbose = optim.print && !tree.options->quiet;
-  tree.both_sides = true;
-  Lk(tree);
-  Extrapolation extrapolation(tree);
-  double before = kUnsetLnL;
-  for (int round = 0; round < n_round_max; ++round) {
-    Phylo_Node* const tip = &tree.nodes[round % 2 == 0 ? 0 : tree.n_taxa - 1];
-    if (optim.opt_bl) Optimize_Br_Len_Serie(tip, tip->v[0], tip->b[0], tree);
-    Lk(tree);
-    if (verbose) Print_Lk(tree, "[Branch lengths     ]");
-    Optimiz_All_Free_Param(tree, verbose);
-    Lk(tree);
-    extrapolation.GoAhead();
-    if (tree.c_lnL < before - optim.min_diff_lk_global) {
-      Exit("\n. Optimisation failed ! (Round_Optimize)\n");
-    }
-    const double change = tree.c_lnL - std::exchange(before, tree.c_lnL);
-    if (std::abs(change) < optim.min_diff_lk_global) break;
-  }
-  Optimiz_All_Free_Param(tree, verbose);
+  ClimbFromSeveralStarts(tree, [&] { RunRounds(tree, n_round_max); });
 }
 
 }  // namespace sorrel

@@ -1,10 +1,13 @@
 #include "sorrel/search/parameter_optimisation.hpp"
 
+#include <string>
+
 #include <gtest/gtest.h>
 
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/nni_search.hpp"
 #include "sorrel/testing/simulated_data.hpp"
+#include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {
 namespace {
@@ -67,6 +70,55 @@ TEST(RoundOptimizeTest, KeepsFixedLengthsOverAllSites) {
   EXPECT_NE(tree->model->pinvar, 0.2);
   EXPECT_NEAR(tree->edges[4].len * (1.0 - tree->model->pinvar), length, 1e-12);
 }
+
+struct Fit {
+  Model_Code code;
+  int rateClasses;
+  double pinvar;  // where the search for it starts
+};
+struct ContainedModel {
+  std::string name;
+  Simulation data;
+  std::string tree;
+  bool fitsLengths;
+  Fit model, contained;
+};
+class ContainedModelTest : public testing::TestWithParam<ContainedModel> {
+ protected:
+  static double LnLOf(const Fit& fit) {
+    const ContainedModel& test = GetParam();
+    Analysis analysis = MakeAnalysis(Simulate(test.data), fit.code, fit.rateClasses, fit.pinvar);
+    Optim_Settings& optim = analysis.options->model->optim;
+    optim.opt_pinvar = fit.pinvar > 0.0;
+    optim.opt_topo = false;
+    optim.opt_bl = test.fitsLengths;
+    const auto tree = TreeFor(analysis, test.tree);
+    Br_Len_Not_Involving_Invar(*tree);
+    Round_Optimize(*tree, 100);
+    return tree->c_lnL;
+  }
+};
+
+TEST_P(ContainedModelTest, FitsNoBetter) {
+  EXPECT_GT(LnLOf(GetParam().model), LnLOf(GetParam().contained) - 0.01);
+}
+INSTANTIATE_TEST_SUITE_P(
+    Models, ContainedModelTest,
+    testing::Values(
+        ContainedModel{"TwoRatiosInSixRates",
+                       {.taxa = 4, .sites = 100, .length = 0.02, .seed = 4},
+                       "(taxon0:0.4,taxon1:0.4,(taxon2:0.4,taxon3:0.4):0.4)",
+                       false,
+                       {kGTR, 1, 0.0},
+                       {kTN93, 1, 0.0}},
+        ContainedModel{
+            "InvariableSitesInGammaWithThem",
+            {.taxa = 5, .sites = 100, .length = 0.02, .seed = 3},
+            "(taxon0:0.02,taxon1:0.02,(taxon2:0.02,(taxon3:0.02,taxon4:0.02):0.02):0.02)",
+            true,
+            {kHKY85, 4, 0.2},
+            {kHKY85, 1, 0.2}}),
+    [](const auto& test) { return test.param.name; });
 
 }  // namespace
 }  // namespace sorrel

@@ -70,8 +70,8 @@ void PinvarSetter::operator()(double pinvar) const {
 }
 
 void OptimisePinvar(Phylo_Tree& tree) {
-  OptimiseValue(tree, tree.model->pinvar, 1e-4, kMaxPinvar, tree.model->optim.min_diff_lk_global,
-                PinvarSetter(tree));
+  OptimiseValue(tree, tree.model->pinvar, kMinPinvar, kMaxPinvar,
+                tree.model->optim.min_diff_lk_global, PinvarSetter(tree));
 }
 
 }  // namespace sorrel

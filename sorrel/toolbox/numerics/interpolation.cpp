@@ -67,4 +67,12 @@ Estimate Num_Derivatives_One_Param(const Objective& objective, double f0, double
   return best;
 }
 
+void Num_Derivative_Several_Param(std::span<double> parameters, double h, const Objective& func,
+                                  std::span<double> gradient) {
+  const double start = func();
+  for (std::size_t i = 0; i < parameters.size(); ++i) {
+    gradient[i] = Num_Derivatives_One_Param(func, start, parameters[i], h, false).value;
+  }
+}
+
 }  // namespace sorrel

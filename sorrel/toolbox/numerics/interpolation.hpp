@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <span>
 
-#include "sorrel/numerics/quasi_newton.hpp"
-
 namespace sorrel {
+
+// A function of the parameters that it reads where they live.
+using Objective = std::function<double()>;
 
 struct Estimate {
   double value;
@@ -20,5 +22,9 @@ Estimate Polint(std::span<const double> xa, std::span<const double> ya, double x
 // without `precise` it is the difference over h, and there is no error.
 Estimate Num_Derivatives_One_Param(const Objective& objective, double f0, double& parameter,
                                    double h, bool precise);
+
+// The forward differences of `func` at `parameters`, which are as before afterwards.
+void Num_Derivative_Several_Param(std::span<double> parameters, double h, const Objective& func,
+                                  std::span<double> gradient);
 
 }  // namespace sorrel

@@ -34,5 +34,14 @@ TEST(NumDerivativesOneParamTest, ExtrapolatesToAStepOfZero) {
   EXPECT_THROW(Num_Derivatives_One_Param(exponential, slope, x, 0.0, false), RunEnd);
 }
 
+TEST(NumDerivativeSeveralParamTest, ChangesOneParameterAtATime) {
+  std::vector<double> p{2.0, 3.0};
+  std::vector<double> gradient(2);
+  Num_Derivative_Several_Param(
+      p, 0.5, [&p] { return p[0] * p[0] * p[1]; }, gradient);
+  EXPECT_EQ(gradient, (std::vector<double>{13.5, 4.0}));
+  EXPECT_EQ(p, (std::vector<double>{2.0, 3.0}));
+}
+
 }  // namespace
 }  // namespace sorrel
