@@ -38,4 +38,9 @@ struct RunFiles {
 };
 inline RunFiles runFiles;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
+// The path of a result file whose kind belongs to a single analysis.
+inline std::string ResultPath(const std::string& kind) {
+  return runFiles.workdir + "Tarpan_" + kind + "." + runFiles.run_id;
+}
+
 }  // namespace tarpan

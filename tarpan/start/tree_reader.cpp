@@ -36,14 +36,7 @@ void RefuseCompleteTree(const analysisDef& adef) {
 }
 
 void RefuseIncompleteTree(const treeInstance& tr, const analysisDef& adef, bool requireAllTaxa) {
-  if (requireAllTaxa) {
-    printBothOpen(
-        "Hello this is your friendly Tarpan tree parsing routine\n"
-        "The Tarpan option you are uisng requires to read in only complete trees\n"
-        "with %d taxa, there is at least one tree with %d taxa though ... exiting\n",
-        tr.mxtips, tr.ntips);
-    errorExit(-1);
-  }
+  if (requireAllTaxa) RequireAllTaxa(tr);
   if (adef.mode == PAIRWISE_DISTANCES) {
     printBothOpen(
         "Error: pairwise distance computation only allows for complete, i.e., containing all taxa\n"

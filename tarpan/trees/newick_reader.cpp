@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/parse_number.hpp"
+#include "tarpan/base/console.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/trees/newick_tokens.hpp"
@@ -145,6 +146,16 @@ void TakePlace(treeInstance& tr, nodeptr node, nodeptr last) {
 
 NodeLabels ReadTree(std::FILE* file, treeInstance& tr, bool readBranches, bool readNodeLabels) {
   return TreeReader(file, tr, readBranches, readNodeLabels).Read();
+}
+
+void RequireAllTaxa(const treeInstance& tr) {
+  if (tr.ntips == tr.mxtips) return;
+  printBothOpen(
+      "Hello this is your friendly Tarpan tree parsing routine\n"
+      "The Tarpan option you are uisng requires to read in only complete trees\n"
+      "with %d taxa, there is at least one tree with %d taxa though ... exiting\n",
+      tr.mxtips, tr.ntips);
+  errorExit(-1);
 }
 
 void ClearTree(treeInstance& tr) {

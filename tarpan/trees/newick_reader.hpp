@@ -18,6 +18,9 @@ struct NodeLabels {
 // refused. What can't be read ends the run with a message.
 NodeLabels ReadTree(std::FILE* file, treeInstance& tr, bool readBranches, bool readNodeLabels);
 
+// Ends the run with a message when the tree in `tr` lacks taxa.
+void RequireAllTaxa(const treeInstance& tr);
+
 // The steps that all tree readers share.
 
 // Takes all nodes out of the tree and numbers them as at the start.

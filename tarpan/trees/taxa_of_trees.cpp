@@ -67,16 +67,20 @@ int countTaxaInTopology() {
   return count;
 }
 
+int CountTrees(const std::string& path) {
+  const File file = myfopen(path, "r");
+  int count = 0;
+  while (ScanTree(file.get(), path, [](const std::string& /*name*/) {})) ++count;
+  if (count == 0) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
+  return count;
+}
+
 File getNumberOfTrees(treeInstance& tr, const std::string& path, const analysisDef& adef) {
-  File file = myfopen(path, "r");
-  tr.treeCount = 0;
-  while (ScanTree(file.get(), path, [](const std::string& /*name*/) {})) ++tr.treeCount;
-  if (tr.treeCount == 0) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
+  tr.treeCount = CountTrees(path);
   if (!adef.searchAfterRapidBootstrap) {
     printBothOpen("\n\nFound %d trees in File %s\n\n", tr.treeCount, path.c_str());
   }
-  std::rewind(file.get());
-  return file;
+  return myfopen(path, "r");
 }
 
 }  // namespace tarpan

@@ -15,6 +15,9 @@ void extractTaxaFromTopology(treeInstance& tr);
 // The number of taxa in `runFiles.tree_file`.
 int countTaxaInTopology();
 
+// The number of trees in a file. None, or one without an end, ends the run with a message.
+int CountTrees(const std::string& path);
+
 // Counts the trees of a file into `treeCount`. Returns the file, open at its first tree.
 File getNumberOfTrees(treeInstance& tr, const std::string& path, const analysisDef& adef);
 
