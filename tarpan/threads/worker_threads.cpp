@@ -9,10 +9,11 @@
 namespace tarpan {
 namespace {
 
-// Some microseconds: longer than the calling thread needs between two jobs of a search.
+// About a microsecond without a pause, then some tens of them that let others run in between. That
+// is longer than the calling thread mostly needs between two jobs. Who still waits then sleeps: on
+// a busy machine a thread that wakes gets its turn sooner than one that was running all the time.
 inline constexpr int kPolls = 2'000;
-// About a millisecond. Waking a sleeping thread costs little beside such a pause.
-inline constexpr int kYields = 2'000;
+inline constexpr int kYields = 100;
 
 // Waits without giving up the processor at first, then lets others run in between.
 template <class Condition>
