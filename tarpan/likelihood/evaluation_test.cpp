@@ -6,6 +6,8 @@
 #include <gmock/gmock.h>
 
 #include "common/testing/matrix_exponential.hpp"
+#include "tarpan/likelihood/gap_choice.hpp"
+#include "tarpan/models/reversible_model.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
@@ -226,6 +228,64 @@ TEST(EvaluationTest, PartitionsThatAreLeftOutKeepTheirValue) {
   EXPECT_EQ(tr.perPartitionLH[0], before[0]);
   EXPECT_EQ(tr.perPartitionLH[1], changed);
   EXPECT_NEAR(changed, Textbook(tr, 1).LogLikelihood(), 1e-6);
+}
+
+TEST(EvaluationTest, ATreeWithoutAFiniteValueCountsAsTheWorst) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.dataTypes = {DNA_DATA, DNA_DATA}});
+  common::AlignedVector<double>& tips = tr.partitionData[0].tipVectors;
+  std::fill(tips.begin(), tips.end(), 0.0);
+  EXPECT_LE(evaluateGenericInitrav(tr, tr.start), unlikely);
+  EXPECT_EQ(tr.perPartitionLH[0], unlikely);
+  EXPECT_GT(tr.perPartitionLH[1], -1e4);
+}
+
+TEST(EvaluationTest, SitesCanHaveProteinModelsOfTheirOwn) {
+  WorkerThreads threads(2);
+  std::vector<treeInstance> trees;
+  for (int i = 0; i < 2; ++i) {  // the same data and tree, two models
+    trees.push_back(MakeExampleTree(threads, {.dataTypes = {AA_DATA}}));
+    trees[i].useFastScaling = false;
+  }
+  partitionInfo& other = trees[1].partitionData[0];
+  std::reverse(other.frequencies.begin(), other.frequencies.end());
+  initGeneric(other, getBitVector(AA_DATA).first(23));
+  for (treeInstance& tr : trees) evaluateGenericVector(tr, tr.start);
+
+  treeInstance tr = MakeExampleTree(threads, {.dataTypes = {AA_DATA}});
+  tr.estimatePerSiteAA = true;
+  tr.proteinModelRecords.resize(kFixedProteinModels);
+  static_cast<EigenModel&>(tr.proteinModelRecords[WAG]) = trees[0].partitionData[0];
+  static_cast<EigenModel&>(tr.proteinModelRecords[FLU]) = trees[1].partitionData[0];
+  double expected = 0.0;
+  for (int i = 0; i < tr.cdta.endsite; ++i) {
+    const bool isOther = i % 3 == 0;
+    if (isOther) tr.shares[i % 2].partitions[0].perSiteAAModel[i / 2] = FLU;
+    expected += tr.cdta.patternWeight[i] * trees[isOther].perSiteLL[i];
+  }
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), expected, 1e-8);
+  EXPECT_NEAR(evaluateGeneric(tr, tr.nodep[tr.mxtips + 2]), expected, 1e-8);
+}
+
+TEST(GapChoiceTest, TimesBothWaysUnderGammaAndKeepsTheScore) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 20, .gaps = 0.5});
+  const double score = evaluateGenericInitrav(tr, tr.start);
+  testing::internal::CaptureStdout();
+  testGapped(tr);
+  const std::string output = testing::internal::GetCapturedStdout();
+  EXPECT_THAT(output, testing::StartsWith("Testing which likelihood implementation to use\n"
+                                          "Standard Implementation full tree traversal time: "));
+  EXPECT_THAT(output, testing::HasSubstr(tr.useGappedImplementation
+                                             ? "... using SEV-based implementation\n\n"
+                                             : "... using standard implementation\n\n"));
+  EXPECT_NEAR(evaluateGeneric(tr, tr.nodep[tr.mxtips + 2]), score, 1e-8);
+
+  tr.useGappedImplementation = false;
+  tr.rateHetModel = GAMMA_I;
+  testing::internal::CaptureStdout();
+  testGapped(tr);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
 }
 
 }  // namespace

@@ -120,6 +120,7 @@ treeInstance MakeExampleTree(JobRunner& threads, const ExampleSettings& settings
     DrawModel(partition, random);
     FillColumns(tr, partition, settings.gaps, random);
   }
+  tr.cdta.originalWeight = tr.cdta.patternWeight;
   if (settings.missingTaxon > 0) {
     const partitionInfo& first = tr.partitionData.front();
     std::fill_n(tr.cdta.tipPatterns[settings.missingTaxon].begin(), first.upper,
