@@ -1,10 +1,10 @@
 #include "tarpan/options/command_line.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdio>
 #include <filesystem>
-#include <iterator>
 #include <optional>
 #include <string_view>
 
@@ -73,7 +73,7 @@ struct Analysis {
   int consensusType = 0;
   bool leaveDropMode = false;
 };
-constexpr Analysis kAnalyses[] = {
+constexpr auto kAnalyses = std::to_array<Analysis>({
     {'a', ML_SEARCH, &analysisDef::searchAfterRapidBootstrap},
     {'A', ANCESTRAL_STATES},
     {'b', DRAW_SUPPORT, &analysisDef::treeTaxaOnly},
@@ -101,31 +101,31 @@ constexpr Analysis kAnalyses[] = {
     {'w', ELW_TEST, &analysisDef::elwTest},
     {'x', PAIRWISE_DISTANCES, &analysisDef::pairwiseDistances},
     {'y', CLASSIFY_MP},
-};
+});
 
 struct ConsensusKind {
   std::string_view name;
   int consensusType;
   bool leaveDropMode;
 };
-constexpr ConsensusKind kConsensusKinds[] = {{"MR", 0, false},
-                                             {"MR_DROP", 0, true},
-                                             {"MRE", 1, false},
-                                             {"STRICT", 2, false},
-                                             {"STRICT_DROP", 2, true}};
+constexpr auto kConsensusKinds = std::to_array<ConsensusKind>({{"MR", 0, false},
+                                                               {"MR_DROP", 0, true},
+                                                               {"MRE", 1, false},
+                                                               {"STRICT", 2, false},
+                                                               {"STRICT_DROP", 2, true}});
 
 Analysis ChooseAnalysis(const std::string& text) {
-  const auto* const chosen =
+  const auto chosen =
       std::ranges::find(kAnalyses, text.empty() ? '\0' : text[0], &Analysis::letter);
-  if (chosen != std::end(kAnalyses)) return *chosen;
+  if (chosen != kAnalyses.end()) return *chosen;
   std::puts("Error select one of the following algorithms via -f :");
   printMinusFUsage();
   errorExit(-1);
 }
 
 Analysis ChooseConsensus(const std::string& text) {
-  const auto* const kind = std::ranges::find(kConsensusKinds, text, &ConsensusKind::name);
-  if (kind == std::end(kConsensusKinds)) {
+  const auto kind = std::ranges::find(kConsensusKinds, text, &ConsensusKind::name);
+  if (kind == kConsensusKinds.end()) {
     Refuse(
         "Use -J consensus tree option either as \"-J MR\" or \"-J MRE\" or \"-J STRICT\" or "
         "\"-J MR_DROP\"  or \"-J STRICT_DROP\"\n");
@@ -183,28 +183,32 @@ struct FlagOption {
   char letter;
   bool analysisDef::*field;
 };
-constexpr FlagOption kFlags[] = {
-    {'d', &analysisDef::randomStartingTree},     {'j', &analysisDef::writeIntermediateTrees},
-    {'k', &analysisDef::bootstrapBranchLengths}, {'M', &analysisDef::perGeneBranchLengths},
+constexpr auto kFlags = std::to_array<FlagOption>({
+    {'d', &analysisDef::randomStartingTree},
+    {'j', &analysisDef::writeIntermediateTrees},
+    {'k', &analysisDef::bootstrapBranchLengths},
+    {'M', &analysisDef::perGeneBranchLengths},
     {'y', &analysisDef::parsimonyTreeOnly},
-};
+});
 
 struct TreeFlagOption {
   char letter;
   bool treeOptions::*field;
 };
-constexpr TreeFlagOption kTreeFlags[] = {
-    {'C', &treeOptions::multiGene},         {'D', &treeOptions::searchConvergenceCriterion},
-    {'F', &treeOptions::stayUnderCat},      {'U', &treeOptions::saveMemory},
+constexpr auto kTreeFlags = std::to_array<TreeFlagOption>({
+    {'C', &treeOptions::multiGene},
+    {'D', &treeOptions::searchConvergenceCriterion},
+    {'F', &treeOptions::stayUnderCat},
+    {'U', &treeOptions::saveMemory},
     {'X', &treeOptions::estimatePerSiteAA},
-};
+});
 
 struct FileOption {
-  char letter;
-  std::string RunFiles::*path;
+  char letter = '\0';
+  std::string RunFiles::*path = nullptr;
   bool analysisDef::*flag = nullptr;
 };
-constexpr FileOption kFiles[] = {
+constexpr auto kFiles = std::to_array<FileOption>({
     {'a', &RunFiles::weightFileName, &analysisDef::useColumnWeights},
     {'E', &RunFiles::excludeFileName, &analysisDef::excludeColumns},
     {'g', &RunFiles::tree_file, &analysisDef::groupingConstraint},
@@ -216,13 +220,13 @@ constexpr FileOption kFiles[] = {
     {'S', &RunFiles::secondaryStructureFileName, &analysisDef::useSecondaryStructure},
     {'t', &RunFiles::tree_file},
     {'z', &RunFiles::bootStrapFile},
-};
+});
 
 struct ValueOption {
   char letter;
   void (*apply)(const std::string& text, Settings& to);
 };
-constexpr ValueOption kValues[] = {
+constexpr auto kValues = std::to_array<ValueOption>({
     {'#', [](auto& text, auto& to) { ReadRuns('#', text, to); }},
     {'A', [](auto& text, auto& to) { to.options.secondaryModel = ReadSecondaryModel(text); }},
     {'b', [](auto& text, auto& to) { to.adef.boot = ReadSeed('b', text, "Bootstrap"); }},
@@ -245,13 +249,13 @@ constexpr ValueOption kValues[] = {
     {'W', [](auto& text, auto& to) { to.adef.slidingWindowSize = ReadWindowSize(text); }},
     {'x',
      [](auto& text, auto& to) { to.adef.rapidBootstrapSeed = ReadSeed('x', text, "Bootstrap"); }},
-};
+});
 
 // The row of that option, or nullptr.
 template <class Row, std::size_t Count>
-const Row* FindRow(const Row (&table)[Count], char letter) {
-  const Row* const row = std::ranges::find(table, letter, &Row::letter);
-  return row == std::end(table) ? nullptr : row;
+const Row* FindRow(const std::array<Row, Count>& table, char letter) {
+  const auto row = std::ranges::find(table, letter, &Row::letter);
+  return row == table.end() ? nullptr : &*row;
 }
 
 void Apply(char option, const std::string& argument, Settings& settings) {

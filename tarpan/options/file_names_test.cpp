@@ -42,7 +42,7 @@ TEST_F(FileNamesTest, EndInTheNameOfTheRun) {
 }
 
 TEST_F(FileNamesTest, BelongToOneRun) {
-  std::ofstream(folder_ + "Tarpan_info.r.1");
+  std::ofstream(folder_ + "Tarpan_info.r.1") << "old\n";
   EXPECT_EQ(MessageOfRefusal(),
             "Tarpan output files with the run ID <r.1> already exist \nin directory " + folder_ +
                 " ...... exiting\n");

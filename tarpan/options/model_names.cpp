@@ -1,6 +1,7 @@
 #include "tarpan/options/model_names.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <optional>
 
@@ -50,8 +51,8 @@ std::optional<ModelChoice> ParseModelName(std::string_view name) {
     std::string_view prefix;
     int catCode;
   };
-  static constexpr Kind kKinds[] = {
-      {"GTR", 1}, {"BIN", 3}, {"PROT", 5}, {"MULTI", 7}, {"CODON", 9}};
+  static constexpr auto kKinds =
+      std::to_array<Kind>({{"GTR", 1}, {"BIN", 3}, {"PROT", 5}, {"MULTI", 7}, {"CODON", 9}});
   for (const Kind& kind : kKinds) {
     std::string_view rest = name;
     if (!TakePrefix(rest, kind.prefix)) continue;

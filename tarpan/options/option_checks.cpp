@@ -235,15 +235,6 @@ void CheckStructureFile(const analysisDef& adef) {
 
 }  // namespace
 
-void checkSeed(const analysisDef& adef) {
-  RefuseIf(
-      adef.parsimonySeed <= 0,
-      "Error: you need to specify a random number seed with \"-p\" for the randomized stepwise "
-      "addition\n"
-      "parsimony algorithm or random tree building algorithm such that runs can be reproduced "
-      "and debugged ... exiting");
-}
-
 void CheckOptions(const GivenOptions& given, bool threaded, const analysisDef& adef,
                   const treeOptions& options) {
   CheckThreads(threaded, adef.NumberOfThreads);

@@ -22,7 +22,4 @@ class GivenOptions {
 void CheckOptions(const GivenOptions& given, bool threaded, const analysisDef& adef,
                   const treeOptions& options);
 
-// Ends the run with a message unless it has a seed for trees that are built at random.
-void checkSeed(const analysisDef& adef);
-
 }  // namespace tarpan

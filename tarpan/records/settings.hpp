@@ -109,4 +109,7 @@ struct treeOptions {
 bool isCat(const analysisDef& adef);
 bool isGamma(const analysisDef& adef);
 
+// Ends the run with a message when it has no seed for trees that are built at random (-p).
+void checkSeed(const analysisDef& adef);
+
 }  // namespace tarpan

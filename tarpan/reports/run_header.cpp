@@ -1,6 +1,7 @@
 #include "tarpan/reports/run_header.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <string>
 
@@ -149,7 +150,8 @@ std::string DescribeProteinModel(const partitionInfo& partition, bool ratesStay)
 }
 
 std::string DescribeModel(const treeInstance& tr, const partitionInfo& partition) {
-  static constexpr const char* kMultiStateMatrices[] = {"Ordered Likelihood", "MK model", "GTR"};
+  static constexpr std::array<const char*, 3> kMultiStateMatrices = {"Ordered Likelihood",
+                                                                     "MK model", "GTR"};
   const char* const pairMatrix = secondaryModelList.at(static_cast<std::size_t>(tr.secondaryModel));
   switch (partition.dataType) {
     case BINARY_DATA:

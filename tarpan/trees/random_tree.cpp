@@ -6,20 +6,10 @@
 #include <utility>
 
 #include "tarpan/base/random.hpp"
-#include "tarpan/base/run_end.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
-
-void checkSeed(const analysisDef& adef) {
-  if (adef.parsimonySeed > 0) return;
-  Refuse(
-      "Error: you need to specify a random number seed with \"-p\" for the randomized stepwise "
-      "addition\n"
-      "parsimony algorithm or random tree building algorithm such that runs can be reproduced and "
-      "debugged ... exiting\n");
-}
 
 std::vector<int> makePermutation(int n, analysisDef& adef) {
   checkSeed(adef);

@@ -7,9 +7,6 @@
 
 namespace tarpan {
 
-// Ends the run with a message when no seed was given (-p).
-void checkSeed(const analysisDef& adef);
-
 // The numbers 1 to n at places 1 to n, shuffled with the seed of -p, which moves on.
 std::vector<int> makePermutation(int n, analysisDef& adef);
 
