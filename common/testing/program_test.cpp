@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
-#include <stdexcept>
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -24,12 +23,6 @@ void WriteFile(const fs::path& path, const std::string& text) {
   file << text;
   file.close();
   if (!file) ADD_FAILURE() << "can't write " << path;
-}
-
-fs::path MakeFolder() {
-  std::string name = (fs::temp_directory_path() / "quillon-test-XXXXXX").string();
-  if (mkdtemp(name.data()) == nullptr) throw std::runtime_error("can't make a test folder");
-  return name;
 }
 
 // In the child: streams, folder and environment are set, then the program takes over.
@@ -55,19 +48,12 @@ fs::path MakeFolder() {
 
 }  // namespace
 
-ProgramTest::ProgramTest() : folder_(MakeFolder()) {}
-
-ProgramTest::~ProgramTest() {
-  std::error_code ignored;
-  fs::remove_all(folder_, ignored);
-}
-
 Outcome ProgramTest::Run(const std::vector<std::string>& command, const std::string& input,
                          const std::vector<std::string>& environment) const {
-  const fs::path streams = MakeFolder();
+  const fs::path streams = MakeTestFolder();
   WriteFile(streams / "input", input);
   const pid_t child = fork();
-  if (child == 0) StartProgram(command, folder_, streams, environment);
+  if (child == 0) StartProgram(command, Folder(), streams, environment);
   int state = 0;
   waitpid(child, &state, 0);
   Outcome outcome;
@@ -77,11 +63,5 @@ Outcome ProgramTest::Run(const std::vector<std::string>& command, const std::str
   fs::remove_all(streams);
   return outcome;
 }
-
-void ProgramTest::Write(const std::string& name, const std::string& text) const {
-  WriteFile(folder_ / name, text);
-}
-std::string ProgramTest::Read(const std::string& name) const { return ReadFile(folder_ / name); }
-bool ProgramTest::Exists(const std::string& name) const { return fs::exists(folder_ / name); }
 
 }  // namespace common

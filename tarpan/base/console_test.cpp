@@ -1,11 +1,8 @@
 #include "tarpan/base/console.hpp"
 
-#include <filesystem>
-#include <fstream>
-#include <sstream>
-
 #include <gmock/gmock.h>
 
+#include "common/testing/folder_test.hpp"
 #include "tarpan/base/run_end.hpp"
 
 namespace tarpan {
@@ -13,25 +10,10 @@ namespace {
 
 using testing::HasSubstr;
 
-class InfoFileTest : public testing::Test {
+class InfoFileTest : public common::FolderTest {
  protected:
-  void SetUp() override {
-    folder_ = testing::TempDir() + "tarpan_info_file";
-    std::filesystem::remove_all(folder_);
-    std::filesystem::create_directories(folder_);
-    infoFile = {.infoFileName = folder_ + "/Tarpan_info.r"};
-  }
-  void TearDown() override {
-    infoFile = {};
-    std::filesystem::remove_all(folder_);
-  }
-  static std::string Content() {
-    std::ostringstream text;
-    text << std::ifstream(infoFile.infoFileName).rdbuf();
-    return text.str();
-  }
-
-  std::string folder_;
+  InfoFileTest() { infoFile = {.infoFileName = Path("Tarpan_info.r")}; }
+  ~InfoFileTest() override { infoFile = {}; }
 };
 
 TEST_F(InfoFileTest, KeepsEveryLine) {
@@ -39,15 +21,15 @@ TEST_F(InfoFileTest, KeepsEveryLine) {
   printBothOpen("tree %d\n", 1);
   printBothOpen("%s\n", "100% done");
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "tree 1\n100% done\n");
-  EXPECT_EQ(Content(), "tree 1\n100% done\n");
+  EXPECT_EQ(Read("Tarpan_info.r"), "tree 1\n100% done\n");
 }
 
 TEST_F(InfoFileTest, IsNotSharedWithAnotherRun) {
-  std::ofstream(infoFile.infoFileName) << "theirs\n";
+  Write("Tarpan_info.r", "theirs\n");
   testing::internal::CaptureStdout();
   EXPECT_THROW(printBothOpen("ours\n"), RunEnd);
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("Another run has just created"));
-  EXPECT_EQ(Content(), "theirs\n");
+  EXPECT_EQ(Read("Tarpan_info.r"), "theirs\n");
 }
 
 }  // namespace

@@ -1,22 +1,17 @@
 #include "tarpan/base/files.hpp"
 
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-
-#include <gtest/gtest.h>
+#include "common/testing/folder_test.hpp"
 
 namespace tarpan {
 namespace {
 
-TEST(AppendResultTest, ReplacesOnlyWhatAnEarlierRunWrote) {
-  const std::string path = testing::TempDir() + "tarpan_append_result";
-  std::ofstream(path) << "old tree\n";
-  AppendResult(path, "tree 0\n");
-  AppendResult(path, "tree 1\n");
-  std::ifstream file(path);
-  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), "tree 0\ntree 1\n");
-  std::filesystem::remove(path);
+class AppendResultTest : public common::FolderTest {};
+
+TEST_F(AppendResultTest, ReplacesOnlyWhatAnEarlierRunWrote) {
+  Write("trees", "old tree\n");
+  AppendResult(Path("trees"), "tree 0\n");
+  AppendResult(Path("trees"), "tree 1\n");
+  EXPECT_EQ(Read("trees"), "tree 0\ntree 1\n");
 }
 
 }  // namespace

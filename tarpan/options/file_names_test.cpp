@@ -1,10 +1,10 @@
 #include "tarpan/options/file_names.hpp"
 
-#include <filesystem>
 #include <fstream>
 
 #include <gmock/gmock.h>
 
+#include "common/testing/folder_test.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/run_files.hpp"
@@ -12,19 +12,15 @@
 namespace tarpan {
 namespace {
 
-class FileNamesTest : public testing::Test {
+class FileNamesTest : public common::FolderTest {
  protected:
   void SetUp() override {
-    folder_ = testing::TempDir() + "tarpan_file_names/";
-    std::filesystem::remove_all(folder_);
-    std::filesystem::create_directories(folder_);
     runFiles.run_id = "r.1";
     runFiles.workdir = folder_;
   }
   void TearDown() override {
     runFiles = {};
     infoFile = {};
-    std::filesystem::remove_all(folder_);
   }
   static std::string MessageOfRefusal() {
     testing::internal::CaptureStdout();
@@ -32,7 +28,7 @@ class FileNamesTest : public testing::Test {
     return testing::internal::GetCapturedStdout();
   }
 
-  std::string folder_;
+  std::string folder_ = Path("");
 };
 
 TEST_F(FileNamesTest, EndInTheNameOfTheRun) {

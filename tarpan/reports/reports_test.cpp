@@ -1,9 +1,6 @@
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-
 #include <gmock/gmock.h>
 
+#include "common/testing/folder_test.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/closing_summary.hpp"
@@ -95,26 +92,16 @@ TEST(SearchSummaryTest, NamesTheFirstOfTheBestSearches) {
                     HasSubstr("Best Likelihood in run number 1: likelihood -90.000000\n")));
 }
 
-class ResultFilesTest : public testing::Test {
+class ResultFilesTest : public common::FolderTest {
  protected:
   ResultFilesTest() : tree_(4) {
-    std::filesystem::remove_all(folder_);
-    std::filesystem::create_directories(folder_);
-    runFiles.resultFileName = folder_ + "result";
-    runFiles.logFileName = folder_ + "log";
-    runFiles.checkpointFileName = folder_ + "checkpoint";
+    runFiles.resultFileName = Path("result");
+    runFiles.logFileName = Path("log");
+    runFiles.checkpointFileName = Path("checkpoint");
     tree_.Read("(t1,t2,(t3,t4));");
   }
-  ~ResultFilesTest() override {
-    runFiles = {};
-    std::filesystem::remove_all(folder_);
-  }
-  std::string Content(const std::string& name) const {
-    std::ifstream file(folder_ + name);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
+  ~ResultFilesTest() override { runFiles = {}; }
 
-  std::string folder_ = testing::TempDir() + "tarpan_result_files/";
   TestTree tree_;
 };
 
@@ -122,14 +109,14 @@ TEST_F(ResultFilesTest, HoldTheLatestTreeOfEachSearch) {
   tree_.adef.numberOfRuns = 2;
   tree_.tr.rateHetModel = GAMMA;
   printResult(tree_.tr, tree_.adef, false);
-  EXPECT_EQ(Content("result.RUN.0"), tree_.Text());
+  EXPECT_EQ(Read("result.RUN.0"), tree_.Text());
   tree_.tr.currentRun = 1;
   printResult(tree_.tr, tree_.adef, false);
   printResult(tree_.tr, tree_.adef, true);
-  EXPECT_THAT(Content("result.RUN.1"), AllOf(StartsWith("((t3:0.1"), EndsWith("):0.0;\n")));
+  EXPECT_THAT(Read("result.RUN.1"), AllOf(StartsWith("((t3:0.1"), EndsWith("):0.0;\n")));
   tree_.tr.rateHetModel = CAT;
   printResult(tree_.tr, tree_.adef, true);
-  EXPECT_EQ(Content("result.RUN.1"), tree_.Text());
+  EXPECT_EQ(Read("result.RUN.1"), tree_.Text());
 }
 
 TEST_F(ResultFilesTest, NumberTheCheckpoints) {
@@ -137,8 +124,8 @@ TEST_F(ResultFilesTest, NumberTheCheckpoints) {
   tree_.tr.likelihood = -5.0;
   printLog(tree_.tr, tree_.adef, false);
   printLog(tree_.tr, tree_.adef, false);
-  EXPECT_THAT(Content("log"), AllOf(HasSubstr(" -5.000000 0\n"), EndsWith(" -5.000000 1\n")));
-  EXPECT_EQ(Content("checkpoint.1"), tree_.Text());
+  EXPECT_THAT(Read("log"), AllOf(HasSubstr(" -5.000000 0\n"), EndsWith(" -5.000000 1\n")));
+  EXPECT_EQ(Read("checkpoint.1"), tree_.Text());
 }
 
 }  // namespace

@@ -1,10 +1,8 @@
 #include "tarpan/trees/taxa_of_trees.hpp"
 
-#include <filesystem>
-#include <fstream>
-
 #include <gmock/gmock.h>
 
+#include "common/testing/folder_test.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/newick_reader.hpp"
@@ -15,16 +13,13 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-class TaxaOfTreesTest : public testing::Test {
+class TaxaOfTreesTest : public common::FolderTest {
  protected:
   void SetUp() override { runFiles.bootStrapFile = runFiles.tree_file = path_; }
-  void TearDown() override {
-    runFiles = {};
-    std::filesystem::remove(path_);
-  }
-  void Write(const std::string& text) { std::ofstream(path_) << text; }
+  void TearDown() override { runFiles = {}; }
+  void Write(const std::string& text) { FolderTest::Write("trees", text); }
 
-  std::string path_ = testing::TempDir() + "tarpan_taxa_of_trees";
+  std::string path_ = Path("trees");
   OneThread threads_;
   treeInstance tr_{threads_};
 };

@@ -1,7 +1,5 @@
 #include "tarpan/treesets/testing/tree_files.hpp"
 
-#include <algorithm>
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 
@@ -10,26 +8,17 @@
 namespace tarpan {
 
 void TreeFilesTest::SetUp() {
-  const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
-  std::string name = std::string(test.test_suite_name()) + "_" + test.name();
-  std::ranges::replace(name, '/', '_');
-  folder_ = testing::TempDir() + "tarpan_" + name + "/";
-  std::filesystem::remove_all(folder_);
-  std::filesystem::create_directories(folder_);
-  runFiles.workdir = folder_;
+  runFiles.workdir = Path("");
   runFiles.run_id = std::string(1, 'r');
   runFiles.bipartitionsFileName = ResultPath("bipartitions");
   runFiles.bipartitionsFileNameBranchLabels = ResultPath("bipartitionsBranchLabels");
 }
 
-void TreeFilesTest::TearDown() {
-  runFiles = {};
-  std::filesystem::remove_all(folder_);
-}
+void TreeFilesTest::TearDown() { runFiles = {}; }
 
 std::string TreeFilesTest::Write(const std::string& name, const std::string& text) const {
-  std::ofstream(folder_ + name) << text;
-  return folder_ + name;
+  FolderTest::Write(name, text);
+  return Path(name);
 }
 
 std::string TreeFilesTest::Result(const std::string& kind) const {

@@ -4,13 +4,14 @@
 
 #include <gmock/gmock.h>
 
+#include "common/testing/folder_test.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/trees/testing/test_tree.hpp"
 
 namespace tarpan {
 
 // Runs of analyses that read and write tree files, in a folder of their own.
-class TreeFilesTest : public testing::Test {
+class TreeFilesTest : public common::FolderTest {
  protected:
   void SetUp() override;
   void TearDown() override;
@@ -36,9 +37,6 @@ class TreeFilesTest : public testing::Test {
     EXPECT_THROW(analysis(tree.tr, path, tree.adef), RunEnd);
     return testing::internal::GetCapturedStdout();
   }
-
- private:
-  std::string folder_;
 };
 
 }  // namespace tarpan
