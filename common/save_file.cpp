@@ -12,11 +12,12 @@ namespace {
 namespace fs = std::filesystem;
 
 // On the disk itself, if wanted: a power failure could else leave a renamed file empty.
-bool WriteWhole(const fs::path& path, std::string_view text, bool toDisk) {
+bool WriteWhole(const fs::path& path, const FileWriter& write, bool toDisk) {
   std::FILE* const file = std::fopen(path.c_str(), "wb");
   if (file == nullptr) return false;
-  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size() &&
-                       std::fflush(file) == 0 && (!toDisk || fsync(fileno(file)) == 0);
+  write(file);
+  const bool written =
+      std::fflush(file) == 0 && std::ferror(file) == 0 && (!toDisk || fsync(fileno(file)) == 0);
   return std::fclose(file) == 0 && written;
 }
 
@@ -30,16 +31,20 @@ bool IsNumber(std::string_view text) {
 }  // namespace
 
 bool SaveFile(const std::string& path, std::string_view text) {
+  return SaveFile(path, [&](std::FILE* file) { std::fwrite(text.data(), 1, text.size(), file); });
+}
+
+bool SaveFile(const std::string& path, const FileWriter& write) {
   std::error_code error;
   fs::path target = path;
   if (fs::exists(target, error)) {
     // A device or a pipe can't be replaced, a link stays one, and a protected file is left alone.
-    if (!fs::is_regular_file(target, error)) return WriteWhole(target, text, false);
+    if (!fs::is_regular_file(target, error)) return WriteWhole(target, write, false);
     target = fs::canonical(target, error);
     if (error || access(target.c_str(), W_OK) != 0) return false;
   }
   const fs::path beside = target.string() + std::string(kNewEnding) + std::to_string(getpid());
-  if (WriteWhole(beside, text, true)) {
+  if (WriteWhole(beside, write, true)) {
     fs::rename(beside, target, error);
     if (!error) return true;
   }

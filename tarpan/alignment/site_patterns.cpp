@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <utility>
 
 #include "tarpan/alignment/secondary_structure.hpp"
 #include "tarpan/base/run_end.hpp"
@@ -147,13 +148,14 @@ void SetPatternRanges(treeInstance& tr) {
 
 // Each row of columns makes room for its row of patterns.
 void LayOutPatterns(treeInstance& tr) {
+  const std::vector<int>& columns = tr.cdta.patternColumn;
+  std::vector<std::uint8_t> patterns(columns.size());
   tr.cdta.tipPatterns.resize(tr.rdta.y.size());
   for (int taxon = 1; taxon <= tr.mxtips; ++taxon) {
-    std::vector<std::uint8_t>& codes = tr.rdta.y[taxon];
-    std::vector<std::uint8_t>& patterns = tr.cdta.tipPatterns[taxon];
-    patterns.reserve(tr.cdta.patternColumn.size());
-    for (const int column : tr.cdta.patternColumn) patterns.push_back(codes[column]);
-    codes = {};
+    const std::vector<std::uint8_t> row = std::exchange(tr.rdta.y[taxon], {});
+    std::transform(columns.begin(), columns.end(), patterns.begin(),
+                   [codes = row.data()](int column) { return codes[column]; });
+    tr.cdta.tipPatterns[taxon] = patterns;
   }
   tr.rdta.y.clear();
 }

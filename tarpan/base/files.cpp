@@ -4,7 +4,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "common/save_file.hpp"
 #include "tarpan/base/run_end.hpp"
 
 namespace tarpan {
@@ -45,6 +44,10 @@ void AppendResult(const std::string& path, const std::string& text) {
 
 void WriteWhole(const std::string& path, const std::string& text) {
   if (!common::SaveFile(path, text)) RefuseUnwritten(path);
+}
+
+void WriteWhole(const std::string& path, const common::FileWriter& write) {
+  if (!common::SaveFile(path, write)) RefuseUnwritten(path);
 }
 
 }  // namespace tarpan

@@ -4,6 +4,8 @@
 #include <memory>
 #include <string>
 
+#include "common/save_file.hpp"
+
 namespace tarpan {
 
 struct FileCloser {
@@ -27,5 +29,6 @@ void AppendResult(const std::string& path, const std::string& text);
 // Makes `text` the whole content of the file: written beside it, then renamed, so that an older
 // file stays whole until the new one is. The run ends with a message when that fails.
 void WriteWhole(const std::string& path, const std::string& text);
+void WriteWhole(const std::string& path, const common::FileWriter& write);
 
 }  // namespace tarpan
