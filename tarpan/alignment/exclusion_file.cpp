@@ -32,8 +32,8 @@ std::vector<excludeRegion> ReadRegions() {
     constexpr std::size_t kLongestRegion = 1000;  // in characters
     const std::string text = file.Word(kLongestRegion);
     const std::size_t dash = std::min(text.find('-'), text.size() - 1);
-    regions.push_back({.lower = ReadBound(std::string_view(text).substr(0, dash)),
-                       .upper = ReadBound(std::string_view(text).substr(dash + 1))});
+    regions.push_back(
+        {.lower = ReadBound(text.substr(0, dash)), .upper = ReadBound(text.substr(dash + 1))});
   }
   return regions;
 }
