@@ -1,5 +1,7 @@
 #include "tarpan/likelihood/partition_view.hpp"
 
+#include <cassert>
+
 #include "tarpan/kernels/kernel_names.hpp"
 #include "tarpan/records/node_links.hpp"
 
@@ -67,7 +69,10 @@ Side PartitionView::GetSide(int node) const {
     return side;
   }
   const int inner = node - mxtips_ - 1;
-  side.vector = own_.partialVectors[inner].data();
+  const common::AlignedVector<double>& vector = own_.partialVectors[inner];
+  // A vector of another rate model, or none: a full traversal was left out.
+  assert(sites.storage == SiteStorage::kPacked || vector.size() == own_.width * siteLength);
+  side.vector = vector.data();
   if (countsEverySite) side.scaling = own_.siteScaling[inner].data();
   if (sites.storage != SiteStorage::kAll) side.gapColumn = &own_.gapColumns[inner * siteLength];
   return side;
