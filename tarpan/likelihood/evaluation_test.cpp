@@ -206,6 +206,16 @@ TEST(EvaluationTest, LargeTreesHaveTheSameScoreAtEveryBranchHoweverScalingIsCoun
   EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), score, 1e-6);
 }
 
+// One thread computes them in two blocks.
+TEST(EvaluationTest, ManySitesHaveTheSameScoreInBlocksAsAtOnce) {
+  const ExampleSettings settings{.taxa = 300, .patterns = 5'000, .rateHetModel = CAT};
+  OneThread one;
+  WorkerThreads three(3);
+  treeInstance first = MakeExampleTree(one, settings), second = MakeExampleTree(three, settings);
+  const double score = evaluateGenericInitrav(first, first.start);
+  EXPECT_NEAR(evaluateGenericInitrav(second, second.start), score, 1e-12 * std::abs(score));
+}
+
 TEST(EvaluationTest, ComputesOnlyVectorsThatLookElsewhere) {
   OneThread threads;
   treeInstance tr = MakeExampleTree(threads, {.taxa = 30});

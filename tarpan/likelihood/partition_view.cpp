@@ -61,21 +61,31 @@ PartitionView::PartitionView(const treeInstance& tr, const SiteShare& share, int
   }
 }
 
-Side PartitionView::GetSide(int node) const {
+Side PartitionView::GetSide(int node, int begin) const {
   Side side;
   if (sites.storage != SiteStorage::kAll) side.gapBits = own_.GapBits(node);
   if (isTip(node, mxtips_)) {
-    side.codes = own_.TipSequence(node);
+    side.codes = own_.TipSequence(node) + begin;
     return side;
   }
   const int inner = node - mxtips_ - 1;
   const common::AlignedVector<double>& vector = own_.partialVectors[inner];
   // A vector of another rate model, or none: a full traversal was left out.
   assert(sites.storage == SiteStorage::kPacked || vector.size() == own_.width * siteLength);
-  side.vector = vector.data();
-  if (countsEverySite) side.scaling = own_.siteScaling[inner].data();
+  side.vector = vector.data() + begin * siteLength;
+  if (countsEverySite) side.scaling = own_.siteScaling[inner].data() + begin;
   if (sites.storage != SiteStorage::kAll) side.gapColumn = &own_.gapColumns[inner * siteLength];
   return side;
+}
+
+Sites PartitionView::GetSites(int begin, int width) const {
+  Sites some = sites;
+  some.width = width;
+  some.weights += begin;
+  some.rateCategory += begin;
+  some.invariantCodes += begin;
+  if (some.proteinModel != nullptr) some.proteinModel += begin;
+  return some;
 }
 
 }  // namespace tarpan

@@ -24,8 +24,11 @@ class PartitionView {
   PartitionView(const PartitionView&) = delete;
   PartitionView& operator=(const PartitionView&) = delete;
 
-  // A tip, or an inner node with its present vector.
-  Side GetSide(int node) const;
+  // A tip, or an inner node with its present vector: all sites, or those from `begin` on. Only
+  // where every site is stored can it begin elsewhere than at 0.
+  Side GetSide(int node, int begin = 0) const;
+  // `width` sites from `begin` on.
+  Sites GetSites(int begin, int width) const;
 
   const KernelSet& kernels;
   ModelArrays model;

@@ -17,40 +17,78 @@ void FitSize(Vector& vector, std::size_t size) {
   if (vector.size() != size) vector = Vector(size);
 }
 
-// Joins the gap bits of the children and returns the number of sites that p has to store.
-int PrepareGaps(const PartitionView& view, const traversalEntry& step, PartitionSites& own) {
-  const auto words = static_cast<std::size_t>(own.gapVectorWords);
-  const std::span joined(own.gapBits.data() + step.pNumber * words, words);
-  const int gaps = JoinGapBits({own.GapBits(step.qNumber), words},
-                               {own.GapBits(step.rNumber), words}, own.width, joined);
-  FitSize(own.gapColumns, own.partialVectors.size() * view.siteLength);
-  return view.sites.storage == SiteStorage::kPacked ? own.width - gaps : own.width;
-}
+// Works off the list of a partition on one thread's sites.
+class PartitionUpdates {
+ public:
+  PartitionUpdates(const treeInstance& tr, SiteShare& share, int partition,
+                   const traversalDescriptor& steps)
+      : view_(tr, share, partition),
+        steps_(steps),
+        mxtips_(tr.mxtips),
+        own_(share.partitions[partition]),
+        workspace_(share.workspace) {}
 
-void UpdateNode(const PartitionView& view, const traversalEntry& step, double firstBranch,
-                double secondBranch, int mxtips, PartitionSites& own, Workspace& workspace) {
-  const int inner = step.pNumber - mxtips - 1;
-  UpdateTask task;
-  int stored = own.width;
-  if (view.sites.storage != SiteStorage::kAll) {
-    stored = PrepareGaps(view, step, own);
-    task.gapBits = own.GapBits(step.pNumber);
-    task.gapColumn = &own.gapColumns[inner * view.siteLength];
+  // Does all steps for a block of sites after the other: what a child has is still in the cache
+  // when its parent needs it.
+  void Run() {
+    constexpr int kBlock = 4'096;  // so many that the matrices, made for each, hardly count
+    for (int i = 1; i < steps_.count; ++i) Prepare(steps_.entries[i]);
+    const int block = view_.sites.storage == SiteStorage::kAll ? kBlock : own_.width;
+    for (int begin = 0; begin < own_.width; begin += block) {
+      const Sites sites = view_.GetSites(begin, std::min(block, own_.width - begin));
+      for (int i = 1; i < steps_.count; ++i) Update(i, sites, begin);
+    }
+    for (int i = 1; i < steps_.count; ++i) {
+      const traversalEntry& step = steps_.entries[i];
+      own_.globalScaler[step.pNumber] +=
+          own_.globalScaler[step.qNumber] + own_.globalScaler[step.rNumber];
+    }
   }
-  FitSize(own.partialVectors[inner], stored * view.siteLength);
-  task.vector = own.partialVectors[inner].data();
-  if (view.countsEverySite) {
-    FitSize(own.siteScaling[inner], static_cast<std::size_t>(own.width));
-    task.scaling = own.siteScaling[inner].data();
+
+ private:
+  // Makes room for what the step computes.
+  void Prepare(const traversalEntry& step) {
+    const int inner = step.pNumber - mxtips_ - 1;
+    const int gaps = view_.sites.storage == SiteStorage::kAll ? 0 : JoinGaps(step);
+    const int stored = view_.sites.storage == SiteStorage::kPacked ? own_.width - gaps : own_.width;
+    FitSize(own_.partialVectors[inner], stored * view_.siteLength);
+    if (view_.countsEverySite) {
+      FitSize(own_.siteScaling[inner], static_cast<std::size_t>(own_.width));
+    }
+    own_.globalScaler[step.pNumber] = 0;
   }
-  task.first = view.GetSide(step.qNumber);
-  task.second = view.GetSide(step.rNumber);
-  task.firstBranch = firstBranch;
-  task.secondBranch = secondBranch;
-  const int scaled = view.kernels.update(view.model, view.sites, task, workspace);
-  own.globalScaler[step.pNumber] =
-      own.globalScaler[step.qNumber] + own.globalScaler[step.rNumber] + scaled;
-}
+
+  int JoinGaps(const traversalEntry& step) {
+    FitSize(own_.gapColumns, own_.partialVectors.size() * view_.siteLength);
+    const auto words = static_cast<std::size_t>(own_.gapVectorWords);
+    return JoinGapBits({own_.GapBits(step.qNumber), words}, {own_.GapBits(step.rNumber), words},
+                       own_.width, {own_.gapBits.data() + step.pNumber * words, words});
+  }
+
+  // `sites` are those from `begin` on.
+  void Update(int index, const Sites& sites, int begin) {
+    const traversalEntry& step = steps_.entries[index];
+    const int inner = step.pNumber - mxtips_ - 1;
+    UpdateTask task;
+    task.first = view_.GetSide(step.qNumber, begin);
+    task.second = view_.GetSide(step.rNumber, begin);
+    task.firstBranch = steps_.Qz(index)[view_.branchSet];
+    task.secondBranch = steps_.Rz(index)[view_.branchSet];
+    task.vector = own_.partialVectors[inner].data() + begin * view_.siteLength;
+    if (view_.countsEverySite) task.scaling = own_.siteScaling[inner].data() + begin;
+    if (sites.storage != SiteStorage::kAll) {
+      task.gapBits = own_.GapBits(step.pNumber);
+      task.gapColumn = &own_.gapColumns[inner * view_.siteLength];
+    }
+    own_.globalScaler[step.pNumber] += view_.kernels.update(view_.model, sites, task, workspace_);
+  }
+
+  PartitionView view_;
+  const traversalDescriptor& steps_;
+  int mxtips_;
+  PartitionSites& own_;
+  Workspace& workspace_;
+};
 
 void RunUpdates(treeInstance& tr) {
   const bool any = std::any_of(tr.td.begin(), tr.td.end(),
@@ -63,13 +101,8 @@ void RunUpdates(treeInstance& tr) {
 void newviewIterative(const treeInstance& tr, SiteShare& share) {
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     const traversalDescriptor& steps = tr.td[tr.multiGene ? model : 0];
-    PartitionSites& own = share.partitions[model];
-    if (!tr.executeModel[model] || own.width == 0 || steps.count <= 1) continue;
-    const PartitionView view(tr, share, model);
-    for (int i = 1; i < steps.count; ++i) {
-      UpdateNode(view, steps.entries[i], steps.Qz(i)[view.branchSet], steps.Rz(i)[view.branchSet],
-                 tr.mxtips, own, share.workspace);
-    }
+    if (!tr.executeModel[model] || share.partitions[model].width == 0 || steps.count <= 1) continue;
+    PartitionUpdates(tr, share, model, steps).Run();
   }
 }
 

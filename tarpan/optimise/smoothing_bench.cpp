@@ -14,6 +14,7 @@ void FullEvaluation(benchmark::State& state) {
   const int taxa = static_cast<int>(state.range(0)), patterns = static_cast<int>(state.range(1));
   WorkerThreads threads(static_cast<int>(state.range(2)));
   treeInstance tr = MakeExampleTree(threads, {.taxa = taxa, .patterns = patterns});
+  evaluateGenericInitrav(tr, tr.start);  // the first time makes the vectors
   for (auto _ : state) benchmark::DoNotOptimize(evaluateGenericInitrav(tr, tr.start));
   state.SetItemsProcessed(state.iterations() * (taxa - 2) * patterns);
 }
