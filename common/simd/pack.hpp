@@ -44,7 +44,12 @@ class Pack {
 
   SIMD_INLINE Pack() : lanes_{} {}
   SIMD_INLINE explicit Pack(const Register& lanes) : lanes_(lanes) {}
-  SIMD_INLINE explicit Pack(T value) : lanes_(value - Register{}) {}  // a difference costs nothing
+  // By way of an array, which the compiler turns into a single instruction.
+  SIMD_INLINE explicit Pack(T value) {
+    T values[Lanes];
+    for (int i = 0; i < Lanes; ++i) values[i] = value;
+    std::memcpy(&lanes_, values, sizeof lanes_);
+  }
 
   // The address needs no alignment.
   SIMD_INLINE static Pack Load(const T* from) {

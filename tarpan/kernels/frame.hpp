@@ -16,9 +16,14 @@ inline constexpr double SCALE_FACTOR = 0x1p+256;
 
 inline constexpr int kGammaBlocks = 4;  // rates at each site under GAMMA and GAMMA_I
 
-// How many numbers a vector holds for each state of a site: states fill whole registers. The
-// additional ones are 0.
-constexpr int PaddedStates(int states) { return states <= 2 ? 2 : (states + 3) / 4 * 4; }
+// How many numbers a vector holds for the states of a site at one rate: they fill whole registers,
+// and there are kernels only for these sizes. The additional numbers are 0.
+constexpr int PaddedStates(int states) {
+  for (const int size : {2, 4, 8, 16, 20}) {
+    if (states <= size) return size;
+  }
+  return 32;
+}
 // How many a site takes in a vector, a gap column and a sum table. `blocks` is 1 under CAT, else 4.
 constexpr std::size_t SiteLength(int states, int blocks) {
   return static_cast<std::size_t>(PaddedStates(states)) * blocks;

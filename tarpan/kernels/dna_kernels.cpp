@@ -1,0 +1,63 @@
+#include "tarpan/kernels/derivatives.hpp"
+#include "tarpan/kernels/evaluate.hpp"
+#include "tarpan/kernels/kernel_tables.hpp"
+#include "tarpan/kernels/update.hpp"
+
+namespace tarpan {
+namespace {
+
+SIMD_CLONES int newviewGTRCAT(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                              Workspace& workspace) {
+  return Update<DnaCat, CatRates>(model, sites, task, workspace);
+}
+SIMD_CLONES int newviewGTRGAMMA(const ModelArrays& model, const Sites& sites,
+                                const UpdateTask& task, Workspace& workspace) {
+  return Update<Dna, GammaRates>(model, sites, task, workspace);
+}
+SIMD_CLONES double evaluateGTRCAT(const ModelArrays& model, const Sites& sites,
+                                  const EvaluateTask& task, Workspace& workspace) {
+  return Evaluate<Dna, CatRates>(model, sites, task, workspace);
+}
+SIMD_CLONES double evaluateGTRGAMMA(const ModelArrays& model, const Sites& sites,
+                                    const EvaluateTask& task, Workspace& workspace) {
+  return Evaluate<Dna, GammaRates>(model, sites, task, workspace);
+}
+SIMD_CLONES double evaluateGTRGAMMAINVAR(const ModelArrays& model, const Sites& sites,
+                                         const EvaluateTask& task, Workspace& workspace) {
+  return Evaluate<Dna, InvariantRates>(model, sites, task, workspace);
+}
+SIMD_CLONES void sumCAT(const ModelArrays& model, const Sites& sites, const SumTableTask& task,
+                        Workspace& workspace) {
+  return SumTable<Dna, CatRates>(model, sites, task, workspace);
+}
+SIMD_CLONES void sumGAMMA(const ModelArrays& model, const Sites& sites, const SumTableTask& task,
+                          Workspace& workspace) {
+  return SumTable<Dna, GammaRates>(model, sites, task, workspace);
+}
+SIMD_CLONES void sumGAMMAINVAR(const ModelArrays& model, const Sites& sites,
+                               const SumTableTask& task, Workspace& workspace) {
+  return SumTable<Dna, InvariantRates>(model, sites, task, workspace);
+}
+SIMD_CLONES BranchDerivatives coreGTRCAT(const ModelArrays& model, const Sites& sites,
+                                         const double* table, double branch, Workspace& workspace) {
+  return Derivatives<Dna, CatRates>(model, sites, table, branch, workspace);
+}
+SIMD_CLONES BranchDerivatives coreGTRGAMMA(const ModelArrays& model, const Sites& sites,
+                                           const double* table, double branch,
+                                           Workspace& workspace) {
+  return Derivatives<Dna, GammaRates>(model, sites, table, branch, workspace);
+}
+SIMD_CLONES BranchDerivatives coreGTRGAMMAINVAR(const ModelArrays& model, const Sites& sites,
+                                                const double* table, double branch,
+                                                Workspace& workspace) {
+  return Derivatives<Dna, InvariantRates>(model, sites, table, branch, workspace);
+}
+
+}  // namespace
+
+const RateModelKernels dnaKernels = {
+    {{newviewGTRCAT, evaluateGTRCAT, sumCAT, coreGTRCAT},
+     {newviewGTRGAMMA, evaluateGTRGAMMA, sumGAMMA, coreGTRGAMMA},
+     {newviewGTRGAMMA, evaluateGTRGAMMAINVAR, sumGAMMAINVAR, coreGTRGAMMAINVAR}}};
+
+}  // namespace tarpan

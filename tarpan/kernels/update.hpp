@@ -1,0 +1,234 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "tarpan/kernels/site_reader.hpp"
+#include "tarpan/kernels/state_values.hpp"
+#include "tarpan/kernels/transition_matrices.hpp"
+
+namespace tarpan {
+
+// A child of the node, with what its branch does to it.
+struct Child {
+  Side side;
+  double* matrices;  // one for each rate of each model
+  double* tipRows;   // of a tip: the matrices times the vector of each code
+};
+
+// What an update prepares before it goes through the sites.
+template <class Type>
+struct UpdateTables {
+  int States() const { return Type::CountStates(models[0]); }
+  std::size_t Matrix() const { return MatrixLength(States()); }  // its number of elements
+
+  std::span<const ModelArrays> models;
+  double* eigenVectors;  // of each model, by columns
+  Child first, second;   // a tip comes first
+};
+
+// The place of a site's code among the rows of a tip.
+template <class Type, class Rates>
+SIMD_INLINE std::size_t TipRow(const Sites& sites, const Child& tip, int site) {
+  const std::size_t set = static_cast<std::size_t>(Rates::FirstRate(sites, site)) / Rates::kBlocks;
+  return set * Type::kCodes + tip.side.codes[site];
+}
+
+template <class Type, class Rates>
+UpdateTables<Type> ShareRoom(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                             Workspace& workspace) {
+  UpdateTables<Type> tables = {};
+  tables.models = Rates::kOwnModels ? sites.proteinModels : std::span(&model, 1);
+  const std::size_t rates = tables.models.size() * model.rates.size();
+  const std::size_t matrices = rates * tables.Matrix();
+  const std::size_t rows = rates / Rates::kBlocks * Type::kCodes * kSiteLength<Type, Rates>;
+  const std::size_t eigenVectors = tables.models.size() * tables.Matrix();
+  Reserve(workspace, eigenVectors + 2 * (matrices + rows));
+
+  double* room = workspace.data();
+  const auto take = [&](std::size_t count) { return std::exchange(room, room + count); };
+  tables.eigenVectors = take(eigenVectors);
+  tables.first = {task.first, take(matrices), take(rows)};
+  tables.second = {task.second, take(matrices), take(rows)};
+  return tables;
+}
+
+template <class Type>
+void CopyEigenVectors(const UpdateTables<Type>& tables) {
+  double* to = tables.eigenVectors;
+  for (const ModelArrays& model : tables.models) {
+    for (int row = 0; row < tables.States(); ++row, to += Type::kPadded) {
+      std::copy_n(model.eigenVectors + row * tables.States(), tables.States(), to);
+      std::fill(to + tables.States(), to + Type::kPadded, 0.0);
+    }
+  }
+}
+
+// Only for codes that occur: pairs of bases have up to 256.
+template <class Type, class Rates>
+SIMD_INLINE void FillTipRows(const UpdateTables<Type>& tables, const Sites& sites,
+                             const Child& tip) {
+  const std::size_t sets = tables.models.size() * tables.models[0].rates.size() / Rates::kBlocks;
+  std::vector<std::uint8_t> used(sets * Type::kCodes);
+  for (int site = 0; site < sites.width; ++site) used[TipRow<Type, Rates>(sites, tip, site)] = 1;
+  if (sites.storage != SiteStorage::kAll) used[Type::kCodes - 1] = 1;
+  for (std::size_t row = 0; row < used.size(); ++row) {
+    if (used[row] == 0) continue;
+    const std::size_t set = row / Type::kCodes;
+    const double* const vector = tables.models[Rates::kOwnModels ? set : 0].tipVectors +
+                                 row % Type::kCodes * tables.States();
+    for (int block = 0; block < Rates::kBlocks; ++block) {
+      const double* const matrix = tip.matrices + (set * Rates::kBlocks + block) * tables.Matrix();
+      Multiply<Type, Type::kTip>(matrix, vector, tables.States())
+          .Store(tip.tipRows + row * kSiteLength<Type, Rates> + block * Type::kPadded);
+    }
+  }
+}
+
+template <class Type, class Rates>
+SIMD_INLINE void PrepareChild(const UpdateTables<Type>& tables, const Sites& sites, double branch,
+                              const Child& child) {
+  double* matrices = child.matrices;
+  for (const ModelArrays& model : tables.models) {
+    makeP(model, branch, matrices);
+    matrices += model.rates.size() * tables.Matrix();
+  }
+  if (child.side.codes != nullptr) FillTipRows<Type, Rates>(tables, sites, child);
+}
+
+// Hands out the values of a child, site after site: for a tip, its row.
+template <class Type, class Rates, bool IsTip>
+class ChildReader {
+ public:
+  ChildReader(const Sites& sites, const Child& child)
+      : sites_(sites), child_(child), vector_(sites, child.side) {}
+
+  SIMD_INLINE const double* Next(int site) {
+    if constexpr (IsTip) {
+      return child_.tipRows + TipRow<Type, Rates>(sites_, child_, site) * kSiteLength<Type, Rates>;
+    } else {
+      return vector_.Next(site);
+    }
+  }
+  // The values of a site that is undetermined in everything below.
+  const double* Gap() const {
+    return IsTip ? child_.tipRows + (Type::kCodes - 1) * kSiteLength<Type, Rates>
+                 : child_.side.gapColumn;
+  }
+
+ private:
+  const Sites& sites_;
+  const Child& child_;
+  VectorReader<Type, Rates> vector_;
+};
+
+// The probabilities, by state at the node, of what lies behind a child.
+template <class Type, bool IsTip>
+SIMD_INLINE StateValues<Type> ProbabilitiesBehind(const UpdateTables<Type>& tables,
+                                                  const Child& child, int rate,
+                                                  const double* values) {
+  if constexpr (IsTip) return StateValues<Type>::Load(values);
+  return Multiply<Type, Type::kInner>(child.matrices + rate * tables.Matrix(), values,
+                                      tables.States());
+}
+
+template <class Type, class Rates, bool FirstTip, bool SecondTip>
+SIMD_INLINE void ComputeSite(const UpdateTables<Type>& tables, int firstRate, const double* first,
+                             const double* second, double* out) {
+  const double* const eigenVectors =
+      tables.eigenVectors + (Rates::kOwnModels ? firstRate / Rates::kBlocks * tables.Matrix() : 0);
+  for (int rate = firstRate; rate < firstRate + Rates::kBlocks; ++rate) {
+    StateValues<Type> products =
+        ProbabilitiesBehind<Type, FirstTip>(tables, tables.first, rate, first);
+    products *= ProbabilitiesBehind<Type, SecondTip>(tables, tables.second, rate, second);
+    alignas(32) std::array<double, Type::kPadded> elements;
+    products.Store(elements.data());
+    Multiply<Type, Type::kEigen>(eigenVectors, elements.data(), tables.States()).Store(out);
+    first += Type::kPadded;
+    second += Type::kPadded;
+    out += Type::kPadded;
+  }
+}
+
+// Whether the values of a site were so small that they had to be scaled.
+template <std::size_t Length>
+bool ScaleUp(double* values) {
+  for (std::size_t i = 0; i < Length; ++i) {
+    if (!(std::abs(values[i]) < SCALE_LIMIT)) return false;  // nearly always the first one
+  }
+  for (std::size_t i = 0; i < Length; ++i) values[i] *= SCALE_FACTOR;
+  return true;
+}
+
+// The scaling events at the sites: those below the node, to which its own are added.
+class ScalingCount {
+ public:
+  ScalingCount(const Sites& sites, const UpdateTask& task) : sites_(sites), counts_(task.scaling) {
+    if (counts_ != nullptr) CountScalings(task.first, task.second, 0, sites.width, counts_);
+  }
+  void Add(int site) {
+    if (counts_ != nullptr) {
+      ++counts_[site];
+    } else {
+      weight_ += sites_.weights[site];
+    }
+  }
+  int Weight() const { return weight_; }
+
+ private:
+  const Sites& sites_;
+  int* counts_;
+  int weight_ = 0;
+};
+
+template <class Type, class Rates, bool FirstTip, bool SecondTip>
+SIMD_INLINE int UpdateSites(const UpdateTables<Type>& tables, const Sites& sites,
+                            const UpdateTask& task) {
+  constexpr std::size_t kLength = kSiteLength<Type, Rates>;
+  // Returns whether the site was scaled. Two tips don't lead to tiny values.
+  const auto compute = [&](int rate, const double* first, const double* second, double* out)
+      __attribute__((always_inline)) {
+    ComputeSite<Type, Rates, FirstTip, SecondTip>(tables, rate, first, second, out);
+    return (!FirstTip || !SecondTip) && ScaleUp<kLength>(out);
+  };
+
+  ChildReader<Type, Rates, FirstTip> first(sites, tables.first);
+  ChildReader<Type, Rates, SecondTip> second(sites, tables.second);
+  ScalingCount scalings(sites, task);
+  const bool gaps = sites.storage != SiteStorage::kAll;
+  const bool gapScaled = gaps && compute(0, first.Gap(), second.Gap(), task.gapColumn);
+  double* out = task.vector;
+  for (int site = 0; site < sites.width; ++site) {
+    const double* const firstValues = first.Next(site);
+    const double* const secondValues = second.Next(site);
+    const bool gap = gaps && IsGap(task.gapBits, site);
+    const bool scaled =
+        gap ? gapScaled : compute(Rates::FirstRate(sites, site), firstValues, secondValues, out);
+    if (scaled) scalings.Add(site);
+    if (!gap || sites.storage == SiteStorage::kSlots) out += kLength;
+  }
+  return scalings.Weight();
+}
+
+template <class Type, class Rates>
+SIMD_INLINE int Update(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                       Workspace& workspace) {
+  UpdateTables<Type> tables = ShareRoom<Type, Rates>(model, sites, task, workspace);
+  CopyEigenVectors<Type>(tables);
+  PrepareChild<Type, Rates>(tables, sites, task.firstBranch, tables.first);
+  PrepareChild<Type, Rates>(tables, sites, task.secondBranch, tables.second);
+  if (tables.first.side.codes == nullptr) std::swap(tables.first, tables.second);
+  if (tables.first.side.codes == nullptr) {
+    return UpdateSites<Type, Rates, false, false>(tables, sites, task);
+  }
+  if (tables.second.side.codes == nullptr) {
+    return UpdateSites<Type, Rates, true, false>(tables, sites, task);
+  }
+  return UpdateSites<Type, Rates, true, true>(tables, sites, task);
+}
+
+}  // namespace tarpan
