@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
 #include <vector>
 
 #include "common/simd/transpose.hpp"
@@ -94,12 +93,10 @@ SIMD_INLINE BranchDerivatives Derivatives(const ModelArrays& model, const Sites&
   const std::size_t length = Growth::Length(model, sites);
   Reserve(workspace, 3 * length);
   const Growth growth(model, sites, branch, workspace.data());
-  std::size_t filled = 0;
-  for (const ModelArrays& own : Rates::kOwnModels ? sites.proteinModels : std::span(&model, 1)) {
-    double* const values = workspace.data() + filled;
+  ForEachModel<Rates>(model, sites, [&](std::size_t index, const ModelArrays& own) {
+    double* const values = workspace.data() + index * kSiteLength<Type, Rates>;
     FillSlopes<Type>(own, values, values + length, values + 2 * length);
-    filled += own.rates.size() * Type::kPadded;
-  }
+  });
 
   BranchDerivatives total;
   const double rateWeight = (1.0 - model.invariantProportion) / Rates::kBlocks;

@@ -29,14 +29,9 @@ class GrowthTables {
  public:
   GrowthTables(const ModelArrays& model, const Sites& sites, double branch, double* room)
       : sites_(sites), tables_(room), end_(room + Length(model, sites)) {
-    if constexpr (Rates::kOwnModels) {
-      for (const ModelArrays& own : sites.proteinModels) {
-        calcDiagptable(own, branch, room);
-        room += kSiteLength<Type, Rates>;
-      }
-    } else {
-      calcDiagptable(model, branch, room);
-    }
+    ForEachModel<Rates>(model, sites, [&](std::size_t index, const ModelArrays& own) {
+      calcDiagptable(own, branch, room + index * kSiteLength<Type, Rates>);
+    });
   }
   static std::size_t Length(const ModelArrays& model, const Sites& sites) {
     return model.rates.size() * Type::kPadded *

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <vector>
 
 #include "tarpan/kernels/frame.hpp"
 
@@ -64,6 +65,20 @@ struct SiteModels : GammaRates {
     return sites.proteinModel[site] * kGammaBlocks;
   }
 };
+
+// Calls function(index, model) for the models that the sites use.
+template <class Rates, class Function>
+void ForEachModel(const ModelArrays& model, const Sites& sites, const Function& function) {
+  if constexpr (!Rates::kOwnModels) {
+    function(std::size_t{0}, model);
+  } else {
+    std::vector<bool> used(sites.proteinModels.size());
+    for (int site = 0; site < sites.width; ++site) used[sites.proteinModel[site]] = true;
+    for (std::size_t i = 0; i < used.size(); ++i) {
+      if (used[i]) function(i, sites.proteinModels[i]);
+    }
+  }
+}
 
 template <class Type, class Rates>
 constexpr std::size_t kSiteLength = SiteLength(Type::kPadded, Rates::kBlocks);

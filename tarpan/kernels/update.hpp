@@ -57,15 +57,20 @@ UpdateTables<Type> ShareRoom(const ModelArrays& model, const Sites& sites, const
   return tables;
 }
 
-template <class Type>
-void CopyEigenVectors(const UpdateTables<Type>& tables) {
-  double* to = tables.eigenVectors;
-  for (const ModelArrays& model : tables.models) {
-    for (int row = 0; row < tables.States(); ++row, to += Type::kPadded) {
-      std::copy_n(model.eigenVectors + row * tables.States(), tables.States(), to);
-      std::fill(to + tables.States(), to + Type::kPadded, 0.0);
+template <class Type, class Rates>
+void FillMatrices(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                  const UpdateTables<Type>& tables) {
+  const int states = tables.States();
+  ForEachModel<Rates>(model, sites, [&](std::size_t index, const ModelArrays& own) {
+    double* to = tables.eigenVectors + index * tables.Matrix();
+    for (int row = 0; row < states; ++row, to += Type::kPadded) {
+      std::copy_n(own.eigenVectors + row * states, states, to);
+      std::fill(to + states, to + Type::kPadded, 0.0);
     }
-  }
+    const std::size_t start = index * own.rates.size() * tables.Matrix();
+    makeP(own, task.firstBranch, tables.first.matrices + start);
+    makeP(own, task.secondBranch, tables.second.matrices + start);
+  });
 }
 
 // Only for codes that occur: pairs of bases have up to 256.
@@ -87,17 +92,6 @@ SIMD_INLINE void FillTipRows(const UpdateTables<Type>& tables, const Sites& site
           .Store(tip.tipRows + row * kSiteLength<Type, Rates> + block * Type::kPadded);
     }
   }
-}
-
-template <class Type, class Rates>
-SIMD_INLINE void PrepareChild(const UpdateTables<Type>& tables, const Sites& sites, double branch,
-                              const Child& child) {
-  double* matrices = child.matrices;
-  for (const ModelArrays& model : tables.models) {
-    makeP(model, branch, matrices);
-    matrices += model.rates.size() * tables.Matrix();
-  }
-  if (child.side.codes != nullptr) FillTipRows<Type, Rates>(tables, sites, child);
 }
 
 // Hands out the values of a child, site after site: for a tip, its row.
@@ -218,9 +212,9 @@ template <class Type, class Rates>
 SIMD_INLINE int Update(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
                        Workspace& workspace) {
   UpdateTables<Type> tables = ShareRoom<Type, Rates>(model, sites, task, workspace);
-  CopyEigenVectors<Type>(tables);
-  PrepareChild<Type, Rates>(tables, sites, task.firstBranch, tables.first);
-  PrepareChild<Type, Rates>(tables, sites, task.secondBranch, tables.second);
+  FillMatrices<Type, Rates>(model, sites, task, tables);
+  if (task.first.codes != nullptr) FillTipRows<Type, Rates>(tables, sites, tables.first);
+  if (task.second.codes != nullptr) FillTipRows<Type, Rates>(tables, sites, tables.second);
   if (tables.first.side.codes == nullptr) std::swap(tables.first, tables.second);
   if (tables.first.side.codes == nullptr) {
     return UpdateSites<Type, Rates, false, false>(tables, sites, task);
