@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "tarpan/records/alignment_records.hpp"
@@ -132,6 +133,7 @@ struct treeInstance : treeOptions {
   bool constrained = false;          // by a binary backbone (-r)
   bool grouped = false;              // by a tree of groups (-g)
   std::vector<int> constraintGroup;  // by node number
+  std::unordered_set<std::uint64_t> groupSplits;  // the taxa on either side of each group: hashes
 
   // Data and model.
   rawAlignment rdta;

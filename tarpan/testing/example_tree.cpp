@@ -12,12 +12,6 @@ namespace {
 
 using Uniform = std::uniform_real_distribution<double>;
 
-std::vector<double> RandomBranch(const treeInstance& tr, std::mt19937& random) {
-  std::vector<double> z(static_cast<std::size_t>(tr.numBranches));
-  for (double& value : z) value = Uniform(0.6, 0.95)(random);
-  return z;
-}
-
 // The states of one column, by node number: a state stays along a branch or is drawn anew.
 void EvolveColumn(const treeInstance& tr, const partitionInfo& partition, nodeptr p, int state,
                   double rate, std::mt19937& random, std::vector<int>& states) {
@@ -75,8 +69,12 @@ void DrawModel(partitionInfo& partition, std::mt19937& random) {
 
 }  // namespace
 
-void LinkRandomTree(treeInstance& tr, std::mt19937& random) {
-  const auto join = [&](nodeptr p, nodeptr q) { hookup(p, q, RandomBranch(tr, random)); };
+void LinkRandomTree(treeInstance& tr, std::mt19937& random, double minBranch, double maxBranch) {
+  std::vector<double> z(static_cast<std::size_t>(tr.numBranches));
+  const auto join = [&](nodeptr p, nodeptr q) {
+    for (double& value : z) value = Uniform(minBranch, maxBranch)(random);
+    hookup(p, q, z);
+  };
   const nodeptr first = tr.nodep[tr.mxtips + 1];
   join(first, tr.nodep[1]);
   join(first->next, tr.nodep[2]);
@@ -115,7 +113,7 @@ treeInstance MakeExampleTree(JobRunner& threads, const ExampleSettings& settings
     tr.multiGene = true;
     buildNodeRecords(tr);
   }
-  LinkRandomTree(tr, random);
+  LinkRandomTree(tr, random, settings.minBranch, settings.maxBranch);
   for (partitionInfo& partition : tr.partitionData) {
     DrawModel(partition, random);
     FillColumns(tr, partition, settings.gaps, random);

@@ -14,8 +14,9 @@ struct ExampleSettings {
   int patterns = 20;                        // in each of them
   int rateHetModel = GAMMA;
   bool multiBranch = false;
-  double gaps = 0.1;       // share of undetermined characters
-  int missingTaxon = 0;    // this one has no data in the first partition
+  double gaps = 0.1;                         // share of undetermined characters
+  double minBranch = 0.6, maxBranch = 0.95;  // branch values
+  int missingTaxon = 0;                      // this one has no data in the first partition
   bool multiGene = false;  // the records have room for trees of genes, which aren't linked yet
   unsigned seed = 1;
 };
@@ -24,7 +25,8 @@ struct ExampleSettings {
 // partition: ready for evaluateGenericInitrav. Nothing is fitted.
 treeInstance MakeExampleTree(JobRunner& threads, const ExampleSettings& settings);
 
-// Links all taxa to a random tree with random branch lengths.
-void LinkRandomTree(treeInstance& tr, std::mt19937& random);
+// Links all taxa to a random tree with random branch values in this range.
+void LinkRandomTree(treeInstance& tr, std::mt19937& random, double minBranch = 0.6,
+                    double maxBranch = 0.95);
 
 }  // namespace tarpan

@@ -6,6 +6,7 @@
 
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/newick_reader.hpp"
 #include "tarpan/trees/newick_tokens.hpp"
 #include "tarpan/trees/random_tree.hpp"
@@ -128,6 +129,7 @@ void GroupingReader::Read() {
 void treeReadLenMULT(std::FILE* file, treeInstance& tr) {
   std::srand(static_cast<unsigned>(std::time(nullptr)));
   GroupingReader(file, tr).Read();
+  NoteGroups(tr);
 }
 
 }  // namespace tarpan
