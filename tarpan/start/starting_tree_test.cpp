@@ -8,6 +8,8 @@
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/trees/newick_writer.hpp"
+#include "tarpan/trees/testing/test_tree.hpp"
+#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -45,6 +47,40 @@ TEST_F(StartingTreeTest, ReadsATreeAndFitsItsBranches) {
   std::fill_n(tr.start->back->z, 1, 0.5);
   EXPECT_LT(evaluateGenericInitrav(tr, tr.start), fitted);
 }
+
+struct ConstraintCase {
+  std::string name, newick;
+  bool analysisDef::*option;
+  std::vector<std::set<int>> groups;
+};
+class ConstraintTest : public StartingTreeTest,
+                       public testing::WithParamInterface<ConstraintCase> {};
+
+// The data come from random trees that contradict the constraint.
+TEST_P(ConstraintTest, HoldsWhenTheTreeLacksTaxa) {
+  GiveTree(GetParam().newick);
+  adef.*GetParam().option = true;
+  adef.mode = PARSIMONY_ADDITION;
+  for (unsigned seed = 1; seed <= 10; ++seed) {
+    treeInstance data =
+        MakeExampleTree(threads, {.taxa = 14, .patterns = 200, .minBranch = 0.9, .seed = seed});
+    adef.parsimonySeed = seed;
+    getStartingTree(data, adef);
+    EXPECT_EQ(countTips(data.start->back, data.mxtips), 13);
+    EXPECT_TRUE(KeepsGroups(data, {1, 2, 3, 5, 6, 7, 9}, GetParam().groups));
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Trees, ConstraintTest,
+                         testing::Values(ConstraintCase{"Backbone",
+                                                        "(t1,(t6,(t5,t9)),(t2,(t7,t3)));",
+                                                        &analysisDef::binaryConstraint,
+                                                        {{5, 6, 9}, {5, 9}, {2, 3, 7}, {3, 7}}},
+                                         ConstraintCase{"Groups",
+                                                        "((t1,t5,t9),(t2,(t7,t3)),t6);",
+                                                        &analysisDef::groupingConstraint,
+                                                        {{1, 5, 9}, {2, 3, 7}, {3, 7}}}),
+                         [](const auto& test) { return test.param.name; });
 
 struct RefusedStart {
   std::string name;

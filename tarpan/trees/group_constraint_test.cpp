@@ -1,6 +1,5 @@
 #include "tarpan/trees/group_constraint.hpp"
 
-#include <algorithm>
 #include <set>
 
 #include <gtest/gtest.h>
@@ -20,21 +19,6 @@ const std::set<int> kConstrained = {1, 2, 3, 5, 6, 7, 9};
 const std::vector<std::set<int>> kGroups = {{1, 5, 9}, {2, 3, 7}, {3, 7}};
 constexpr const char* kConstraint = "((t1,t5,t9),(t2,(t7,t3)),t6);";
 
-bool KeepsGroups(const treeInstance& tr) {
-  std::set<std::set<int>> sides;
-  for (const nodeptr p : markBranches(tr.start->back, tr.mxtips)) {
-    for (const nodeptr end : {p, p->back}) {
-      std::set<int> taxa;
-      VisitBehind(end, [&](nodeptr node) {
-        if (kConstrained.contains(node->number)) taxa.insert(node->number);
-        return false;
-      });
-      sides.insert(taxa);
-    }
-  }
-  return std::ranges::all_of(kGroups, [&](const auto& group) { return sides.contains(group); });
-}
-
 // Moves the subtree at p->back to all branches behind `side`, and compares what may be with what
 // keeps the groups.
 class AllMoves {
@@ -50,7 +34,7 @@ class AllMoves {
           mayPass && MayPass(tr_, TaxaOf(p_->back), near, TaxaOf(passed), TaxaOf(ahead));
       const nodeptr back = ahead->back;
       insertRandom(tr_, p_, ahead);
-      EXPECT_EQ(KeepsGroups(tr_), allowed);
+      EXPECT_EQ(KeepsGroups(tr_, kConstrained, kGroups), allowed);
       hookupDefault(ahead, back, 1);
       (allowed ? allowedMoves : refusedMoves)++;
       Try(ahead, near ^ TaxaOf(passed), allowed);
@@ -78,7 +62,7 @@ TEST(GroupConstraintTest, AllowsTheMovesThatKeepAllGroups) {
       const std::vector<nodeptr> branches = markBranches(tr.start->back, tr.mxtips);
       insertRandom(tr, buildNewTip(tr, tr.nodep[free]), branches[randomInt(branches.size())]);
     }
-    ASSERT_TRUE(KeepsGroups(tr));
+    ASSERT_TRUE(KeepsGroups(tr, kConstrained, kGroups));
     for (int node = tr.mxtips + 1; node < 2 * tr.mxtips - 1; ++node) {
       for (const nodeptr p : {tr.nodep[node], tr.nodep[node]->next, tr.nodep[node]->next->next}) {
         AllMoves moves(tr, p);

@@ -58,15 +58,6 @@ std::vector<nodeptr> markBranches(nodeptr p, int mxtips) {
   return branches;
 }
 
-int checker(const treeInstance& tr, nodeptr p) {
-  int group = kNoGroup;
-  VisitBehind(p, [&](nodeptr node) {
-    group = tr.constraintGroup[node->number];
-    return group != kNoGroup;
-  });
-  return group;
-}
-
 bool tipHomogeneityChecker(const treeInstance& tr, nodeptr p, int group) {
   return !VisitBehind(p, [&](nodeptr node) {
     return isTip(node->number, tr.mxtips) && tr.constraintGroup[node->number] != group;

@@ -37,12 +37,6 @@ void markNodesInTree(nodeptr p, const treeInstance& tr, std::vector<std::uint8_t
 // p, then every record behind p that looks away from it: one end of each branch.
 std::vector<nodeptr> markBranches(nodeptr p, int mxtips);
 
-// In `constraintGroup`: a node that may go anywhere.
-inline constexpr int kNoGroup = -9;
-
-// The group of p's node, or if it has none, the first one found behind p.
-int checker(const treeInstance& tr, nodeptr p);
-
 // Whether all tips behind p belong to the group.
 bool tipHomogeneityChecker(const treeInstance& tr, nodeptr p, int group);
 

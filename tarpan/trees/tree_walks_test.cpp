@@ -21,13 +21,10 @@ TEST(TreeWalkTest, SeesWhatLiesBehindARecord) {
   markNodesInTree(cde, tree.tr, present);
   EXPECT_THAT(present, ElementsAre(0, 0, 0, 1, 1, 1));
 
-  tree.tr.constraintGroup.assign(10, kNoGroup);
-  EXPECT_EQ(checker(tree.tr, cde), kNoGroup);
-  EXPECT_TRUE(tipHomogeneityChecker(tree.tr, cde, kNoGroup));
-  tree.tr.constraintGroup[5] = 2;
-  EXPECT_EQ(checker(tree.tr, cde), 2);
-  EXPECT_EQ(checker(tree.tr, cde->back), kNoGroup);
-  EXPECT_FALSE(tipHomogeneityChecker(tree.tr, cde, kNoGroup));
+  tree.tr.constraintGroup.assign(10, 0);
+  tree.tr.constraintGroup[1] = 1;
+  EXPECT_TRUE(tipHomogeneityChecker(tree.tr, cde, 0));
+  EXPECT_FALSE(tipHomogeneityChecker(tree.tr, cde->back, 0));
 }
 
 TEST(NodeRectifierTest, ListsParentsFirstAndKeepsFreeNodes) {

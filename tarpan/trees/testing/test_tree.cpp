@@ -1,9 +1,12 @@
 #include "tarpan/trees/testing/test_tree.hpp"
 
+#include <algorithm>
+
 #include "tarpan/base/files.hpp"
 #include "tarpan/trees/newick_reader.hpp"
 #include "tarpan/trees/newick_writer.hpp"
 #include "tarpan/trees/random_tree.hpp"
+#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -43,6 +46,22 @@ void TestTree::MakeRandom(int seed) {
 std::string TestTree::Text() const {
   return Tree2String(tr, tr.start->back, false, true, false, false, false, adef, NO_BRANCHES, false,
                      false);
+}
+
+bool KeepsGroups(const treeInstance& tr, const std::set<int>& taxa,
+                 const std::vector<std::set<int>>& groups) {
+  std::set<std::set<int>> sides;
+  for (const nodeptr p : markBranches(tr.start->back, tr.mxtips)) {
+    for (const nodeptr end : {p, p->back}) {
+      std::set<int> side;
+      VisitBehind(end, [&](nodeptr node) {
+        if (taxa.contains(node->number)) side.insert(node->number);
+        return false;
+      });
+      sides.insert(side);
+    }
+  }
+  return std::ranges::all_of(groups, [&](const auto& group) { return sides.contains(group); });
 }
 
 }  // namespace tarpan

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,5 +22,9 @@ struct TestTree {
   treeInstance tr{threads};
   analysisDef adef;
 };
+
+// Whether each group is one side of a branch when the tree is reduced to these taxa.
+bool KeepsGroups(const treeInstance& tr, const std::set<int>& taxa,
+                 const std::vector<std::set<int>>& groups);
 
 }  // namespace tarpan
