@@ -130,9 +130,9 @@ struct treeInstance : treeOptions {
   bool multiBranch = false;
 
   // Constraints.
-  bool constrained = false;          // by a binary backbone (-r)
-  bool grouped = false;              // by a tree of groups (-g)
-  std::vector<int> constraintGroup;  // by node number
+  bool constrained = false;                       // by a binary backbone (-r)
+  bool grouped = false;                           // by a tree of groups (-g)
+  std::vector<int> constraintGroup;               // by node number
   std::unordered_set<std::uint64_t> groupSplits;  // the taxa on either side of each group: hashes
 
   // Data and model.
