@@ -9,6 +9,7 @@
 #include "tarpan/likelihood/gap_choice.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/records/testing/rate_matrix.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
 
@@ -17,28 +18,13 @@ namespace {
 
 using common::Matrix;
 
-Matrix GetRateMatrix(const EigenModel& model) {
-  const std::size_t n = model.frequencies.size();
-  Matrix q(n, std::vector<double>(n, 0.0));
-  auto rate = model.substitutionRates.begin();
-  for (std::size_t i = 0; i < n; ++i) {
-    for (std::size_t j = i + 1; j < n; ++j, ++rate) {
-      q[i][j] = *rate * model.frequencies[j];
-      q[j][i] = *rate * model.frequencies[i];
-      q[i][i] -= q[i][j];
-      q[j][j] -= q[j][i];
-    }
-  }
-  return q;
-}
-
 // The log likelihood of a small tree as the definition has it: all states that the inner nodes can
 // have together, added up.
 class Textbook {
  public:
   Textbook(const treeInstance& tr, int model)
       : tr_(tr), partition_(tr.partitionData[model]), set_(tr.multiBranch ? model : 0) {
-    const Matrix q = GetRateMatrix(partition_);
+    const Matrix q = RateMatrix(partition_);
     const std::vector<double> rates =
         tr.rateHetModel == CAT
             ? partition_.perSiteRates
