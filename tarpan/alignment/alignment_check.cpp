@@ -108,36 +108,22 @@ void SaveReduced(const std::string& name, const common::FileWriter& write) {
   printBothOpen("WARNING: The file %s could not be written\n", name.c_str());
 }
 
-void SaveReducedStructure(const treeInstance& tr, const std::vector<int>& kept) {
-  const std::string name = runFiles.secondaryStructureFileName + ".reduced";
+// What goes with the alignment: its kind of file, and what that assigns to the columns.
+void SaveReducedCompanion(const std::string& input, const char* kind, const char* assigned,
+                          const std::string& text) {
+  const std::string name = input + ".reduced";
   if (filexists(name)) {
     printBothOpen(
-        "\nA secondary structure file with model assignments for undetermined\n"
+        "\nA %s with model assignments for undetermined\n"
         "columns removed has already been printed to  file %s\n",
-        name.c_str());
+        kind, name.c_str());
     return;
   }
   printBothOpen(
-      "\nJust in case you might need it, a secondary structure file with \n"
-      "structure assignments for undetermined columns removed is printed to file %s\n",
-      name.c_str());
-  SaveReduced(name, [&](std::FILE* file) { std::fputs(StructureLine(tr, kept).c_str(), file); });
-}
-
-void SaveReducedPartitions(const treeInstance& tr, const std::vector<int>& kept) {
-  const std::string name = runFiles.modelFileName + ".reduced";
-  if (filexists(name)) {
-    printBothOpen(
-        "\nA mixed model file with model assignments for undetermined\n"
-        "columns removed has already been printed to  file %s\n",
-        name.c_str());
-    return;
-  }
-  printBothOpen(
-      "\nJust in case you might need it, a mixed model file with \n"
-      "model assignments for undetermined columns removed is printed to file %s\n",
-      name.c_str());
-  SaveReduced(name, [&](std::FILE* file) { std::fputs(PartitionLines(tr, kept).c_str(), file); });
+      "\nJust in case you might need it, a %s with \n"
+      "%s assignments for undetermined columns removed is printed to file %s\n",
+      kind, assigned, name.c_str());
+  SaveReduced(name, [&](std::FILE* file) { std::fputs(text.c_str(), file); });
 }
 
 void SaveReducedAlignment(const treeInstance& tr, const std::vector<int>& taxa,
@@ -209,8 +195,14 @@ void checkSequences(const treeInstance& tr, const analysisDef& adef) {
       kept.push_back(column);
     }
   }
-  if (!emptyColumns.empty() && adef.useSecondaryStructure) SaveReducedStructure(tr, kept);
-  if (!emptyColumns.empty() && !runFiles.modelFileName.empty()) SaveReducedPartitions(tr, kept);
+  if (!emptyColumns.empty() && adef.useSecondaryStructure) {
+    SaveReducedCompanion(runFiles.secondaryStructureFileName, "secondary structure file",
+                         "structure", StructureLine(tr, kept));
+  }
+  if (!emptyColumns.empty() && !runFiles.modelFileName.empty()) {
+    SaveReducedCompanion(runFiles.modelFileName, "mixed model file", "model",
+                         PartitionLines(tr, kept));
+  }
   SaveReducedAlignment(tr, taxa, kept);
 }
 
