@@ -1,10 +1,11 @@
 #include "tarpan/options/file_names.hpp"
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <filesystem>
-#include <regex>
 #include <string>
+#include <string_view>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
@@ -25,6 +26,15 @@ std::string PathOf(const char* kind) {
   return path;
 }
 
+// Takes a label and the number behind it off the front of a text, if it begins with them.
+bool TakeNumber(std::string_view& text, std::string_view label) {
+  if (!text.starts_with(label)) return false;
+  const std::size_t end = std::min(text.find_first_not_of("0123456789", label.size()), text.size());
+  if (end == label.size()) return false;
+  text.remove_prefix(end);
+  return true;
+}
+
 // Whether a run of this name may write the file: all results are called Tarpan_KIND.NAME, some with
 // the number of a search, a partition or a checkpoint behind it.
 bool IsResultOfThisRun(const std::string& path) {
@@ -34,10 +44,12 @@ bool IsResultOfThisRun(const std::string& path) {
   const std::string name = file.filename().string();
   const std::size_t dot = name.find('.');
   if (!name.starts_with("Tarpan_") || dot == std::string::npos) return false;
-  const std::string rest = name.substr(dot + 1);
-  static const std::regex kNumbers(R"((\.RUN\.\d+)?(\.PARTITION\.\d+|\.\d+)?)");
-  return rest.starts_with(runFiles.run_id) &&
-         std::regex_match(rest.substr(runFiles.run_id.size()), kNumbers);
+  std::string_view rest = std::string_view(name).substr(dot + 1);
+  if (!rest.starts_with(runFiles.run_id)) return false;
+  rest.remove_prefix(runFiles.run_id.size());
+  TakeNumber(rest, ".RUN.");
+  return rest.empty() ||
+         ((TakeNumber(rest, ".PARTITION.") || TakeNumber(rest, ".")) && rest.empty());
 }
 
 }  // namespace
