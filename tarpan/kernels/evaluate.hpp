@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 
 #include "common/simd/transpose.hpp"
 #include "tarpan/kernels/growth_tables.hpp"
@@ -74,6 +75,7 @@ SIMD_INLINE double EvaluateSites(const ModelArrays& model, const Sites& sites,
 template <class Type, class Rates>
 SIMD_INLINE double Evaluate(const ModelArrays& model, const Sites& sites, const EvaluateTask& task,
                             Workspace& workspace) {
+  assert(task.first.codes == nullptr || task.second.codes == nullptr);
   Reserve(workspace,
           GrowthTables<Type, Rates>::Length(model, sites) + 2 * EndReader<Type, Rates>::kRoom);
   constexpr bool kForward =

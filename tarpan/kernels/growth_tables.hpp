@@ -9,7 +9,7 @@
 
 namespace tarpan {
 
-// Whole trees are evaluated at one branch, four sites at a time.
+// At a branch, four sites are evaluated together.
 using Four = common::simd::Pack<double, 4>;
 using FourPlaces = std::array<const double*, 4>;
 

@@ -1,5 +1,6 @@
 #include <array>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <string>
 
@@ -262,6 +263,19 @@ TEST_P(KernelsTest, CanCountTheWeightOfScaledSites) {
                                        {tip.AsSide(), all.AsSide(), -0.2, nullptr}, workspace_);
   EXPECT_GT(scaledWeight_, 0);
   EXPECT_NEAR(sum + scaledWeight_ * std::log(SCALE_LIMIT), expected, 1e-11 * std::abs(expected));
+}
+
+// Trials come across sites that a model rules out.
+TEST_P(KernelsTest, GiveImpossibleSitesAnInfiniteValue) {
+  if (GetParam().rateModel == kGammaInvariantModel) return;
+  MakeSites(5);
+  const std::vector<bool> noGaps(Width());
+  const TestNode tip = Tip(noGaps);
+  const TestNode none = Join(Tip(noGaps), 0.1, Tip(noGaps), 0.1, -2000);
+  std::vector<double> logs(Width());
+  kernels_.evaluate(arrays_[0], sites_, {tip.AsSide(), none.AsSide(), -0.1, logs.data()},
+                    workspace_);
+  EXPECT_EQ(logs, std::vector<double>(Width(), -std::numeric_limits<double>::infinity()));
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
+#include <vector>
 
 #include "common/simd/exp.hpp"
 #include "common/simd/pack.hpp"
@@ -21,12 +23,14 @@ SIMD_CLONES void TakeExponentials(double* values, std::size_t count) {
   std::copy_n(rest.begin(), count - i, values + i);
 }
 
-// Each column of `inverse` times the growth of its eigenvalue.
-SIMD_CLONES void ScaleColumns(const double* inverse, const double* growth, int states, int padded,
-                              double* matrix) {
-  for (int k = 0; k < states; ++k) {
-    for (int row = 0; row < padded; ++row) {
-      matrix[k * padded + row] = inverse[k * padded + row] * growth[k];
+// For each row of `growth` a matrix: each column of `inverse` times its element.
+SIMD_CLONES void ScaleColumns(const double* inverse, std::span<const double> growth, int states,
+                              int padded, double* matrices) {
+  for (std::size_t start = 0; start < growth.size(); start += padded) {
+    for (int k = 0; k < states; ++k, matrices += padded) {
+      for (int row = 0; row < padded; ++row) {
+        matrices[row] = inverse[k * padded + row] * growth[start + k];
+      }
     }
   }
 }
@@ -48,24 +52,21 @@ void calcDiagptable(const ModelArrays& model, double branch, double* table) {
 }
 
 void makeP(const ModelArrays& model, double branch, double* matrices) {
-  constexpr int kMostStates = 32;
   const int states = model.states;
   const int padded = PaddedStates(states);
-  std::array<double, static_cast<std::size_t>(kMostStates) * kMostStates> inverse{};
+  std::vector<double> growth(model.rates.size() * padded);
+  calcDiagptable(model, branch, growth.data());
+
+  constexpr int kMostStates = 32;
+  std::array<double, static_cast<std::size_t>(kMostStates) * kMostStates> inverse;
+  std::fill_n(inverse.begin(), MatrixLength(states), 0.0);
+  std::fill_n(inverse.begin(), states, 1.0);
   for (int row = 0; row < states; ++row) {
-    inverse[row] = 1.0;
     for (int k = 1; k < states; ++k) {
       inverse[k * padded + row] = model.inverseEigenVectors[row * (states - 1) + k - 1];
     }
   }
-  std::array<double, kMostStates> growth{};
-  for (const double& rate : model.rates) {
-    ModelArrays one = model;
-    one.rates = std::span(&rate, 1);
-    calcDiagptable(one, branch, growth.data());
-    ScaleColumns(inverse.data(), growth.data(), states, padded, matrices);
-    matrices += MatrixLength(states);
-  }
+  ScaleColumns(inverse.data(), growth, states, padded, matrices);
 }
 
 }  // namespace tarpan

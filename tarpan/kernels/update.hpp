@@ -31,7 +31,8 @@ struct UpdateTables {
   Child first, second;   // a tip comes first
 };
 
-// The place of a site's code among the rows of a tip.
+// The place of a site's code among the rows of a tip. There are rows for each of the matrices, or
+// sets of four, that sites choose from.
 template <class Type, class Rates>
 SIMD_INLINE std::size_t TipRow(const Sites& sites, const Child& tip, int site) {
   const std::size_t set = static_cast<std::size_t>(Rates::FirstRate(sites, site)) / Rates::kBlocks;
