@@ -18,7 +18,8 @@ class JobRunner {
   virtual ~JobRunner() = default;
 
   virtual int Threads() const = 0;
-  // job(thread) once on every thread. Back when all are done.
+  // job(thread) once for every thread, 0 on the calling one. Back when all are done. When a thread
+  // is late, one that has finished does its part as well.
   virtual void Run(const Job& job) = 0;
   // item(thread, i) once for every i below `count`, the lowest first, on whichever thread is free.
   virtual void RunItems(int count, const Item& item) = 0;

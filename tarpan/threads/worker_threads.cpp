@@ -28,9 +28,8 @@ void Watch(int yields, const Condition& isMet) {
 
 WorkerThreads::WorkerThreads(int threads) : workers_(static_cast<std::size_t>(threads) - 1) {
   try {
-    for (int i = 1; i < threads; ++i) {
-      Worker& worker = workers_[i - 1];
-      worker.thread = std::thread([this, i, &worker] { Work(i, worker); });
+    for (std::size_t i = 0; i < workers_.size(); ++i) {
+      workers_[i].thread = std::thread([this, i] { Work(i); });
     }
   } catch (const std::system_error&) {
     End();
@@ -41,37 +40,56 @@ WorkerThreads::WorkerThreads(int threads) : workers_(static_cast<std::size_t>(th
 WorkerThreads::~WorkerThreads() { End(); }
 
 void WorkerThreads::End() {
-  Post(nullptr);
+  isEnding_ = true;
+  StartRound();
   for (Worker& worker : workers_) {
     if (worker.thread.joinable()) worker.thread.join();
   }
 }
 
-void WorkerThreads::Post(const Job* job) {
-  job_ = job;
+void WorkerThreads::StartRound() {
   round_.fetch_add(1, std::memory_order_release);
   round_.notify_all();
 }
 
-void WorkerThreads::Work(int thread, Worker& worker) {
+void WorkerThreads::Work(std::size_t own) {
   std::uint32_t round = 0;
   while (true) {
     Watch(kYields, [&] { return round_.load(std::memory_order_acquire) != round; });
     round_.wait(round, std::memory_order_acquire);
-    ++round;
-    if (job_ == nullptr) return;
-    try {
-      (*job_)(thread);
-    } catch (...) {
-      worker.error = std::current_exception();
-    }
-    worker.finishedRound.store(round, std::memory_order_release);
+    round = round_.load(std::memory_order_acquire);
+    if (isEnding_) return;
+    DoPart(own, round);
+    DoPartsOfOthers(round);
   }
+}
+
+// Does a thread's part of the job, unless it was begun already. Who comes too late for the whole
+// round finds that as well.
+void WorkerThreads::DoPart(std::size_t index, std::uint32_t round) {
+  Worker& worker = workers_[index];
+  std::uint32_t before = round - 1;
+  if (worker.begunRound.load(std::memory_order_relaxed) != before ||
+      !worker.begunRound.compare_exchange_strong(before, round)) {
+    return;
+  }
+  try {
+    (*job_)(static_cast<int>(index) + 1);
+  } catch (...) {
+    worker.error = std::current_exception();
+  }
+  worker.finishedRound.store(round, std::memory_order_release);
+}
+
+// On a busy machine some threads have to wait for a processor: nobody waits for them.
+void WorkerThreads::DoPartsOfOthers(std::uint32_t round) {
+  for (std::size_t i = 0; i < workers_.size(); ++i) DoPart(i, round);
 }
 
 void WorkerThreads::Run(const Job& job) {
   assert(job_ == nullptr);  // a job can't run another one
-  Post(&job);
+  job_ = &job;
+  StartRound();
   std::exception_ptr error;
   try {
     job(0);
@@ -79,6 +97,7 @@ void WorkerThreads::Run(const Job& job) {
     error = std::current_exception();
   }
   const std::uint32_t round = round_.load(std::memory_order_relaxed);
+  DoPartsOfOthers(round);
   for (Worker& worker : workers_) {
     Watch(-1, [&] { return worker.finishedRound.load(std::memory_order_acquire) == round; });
     if (!error) error = worker.error;

@@ -25,18 +25,22 @@ class WorkerThreads : public JobRunner {
   void RunItems(int count, const Item& item) override;
 
  private:
+  // A thread and its part of the jobs. Rounds count the jobs.
   struct alignas(common::kCacheLineBytes) Worker {
-    std::atomic<std::uint32_t> finishedRound = 0;
+    std::atomic<std::uint32_t> begunRound = 0, finishedRound = 0;
     std::exception_ptr error;
     std::thread thread;
   };
 
-  void Work(int thread, Worker& worker);
-  void Post(const Job* job);
+  void Work(std::size_t own);
+  void DoPart(std::size_t index, std::uint32_t round);
+  void DoPartsOfOthers(std::uint32_t round);
+  void StartRound();
   void End();
 
   std::vector<Worker> workers_;  // threads 1 and up
-  const Job* job_ = nullptr;     // of this round; none ends the threads
+  const Job* job_ = nullptr;     // of this round
+  std::atomic<bool> isEnding_ = false;
   // Raised with every job. On a line of its own, because all threads watch it.
   alignas(common::kCacheLineBytes) std::atomic<std::uint32_t> round_ = 0;
 };

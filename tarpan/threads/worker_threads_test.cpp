@@ -15,11 +15,11 @@ using testing::Each;
 TEST(WorkerThreadsTest, EveryThreadDoesEveryJobOnceBeforeRunReturns) {
   WorkerThreads threads(5);
   std::vector<int> jobs(5, 0);
-  for (int job = 1; job <= 2'000; ++job) {
+  for (int job = 1; job <= 20'000; ++job) {
     threads.Run([&](int thread) { ++jobs[thread]; });
     ASSERT_THAT(jobs, Each(job));
     // Long enough for the others to fall asleep.
-    if (job % 1'000 == 0) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    if (job % 10'000 == 0) std::this_thread::sleep_for(std::chrono::milliseconds(50));
   }
 }
 
