@@ -8,11 +8,11 @@
 namespace tarpan {
 namespace {
 
-constexpr std::string_view kWhite = " \t\n\r";
-constexpr std::string_view kEndsOfLabel{" \t\n\r(),:;\0", 10};
+bool IsWhite(int c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
-bool IsOneOf(int character, std::string_view set) {
-  return character != EOF && set.find(static_cast<char>(character)) != std::string_view::npos;
+bool EndsLabel(int c) {
+  return IsWhite(c) || c == '(' || c == ')' || c == ',' || c == ':' || c == ';' || c == '\0' ||
+         c == EOF;
 }
 
 // Skips the comment whose first bracket was just read.
@@ -32,7 +32,7 @@ std::string treeEchoContext(std::FILE* file, std::string text) {
   while (text.size() < kLength) {
     const int c = getc_unlocked(file);
     if (c == EOF) break;
-    const bool isWhite = IsOneOf(c, kWhite);
+    const bool isWhite = IsWhite(c);
     if (!isWhite || !isAfterWhite) text += isWhite ? ' ' : static_cast<char>(c);
     isAfterWhite = isWhite;
   }
@@ -58,7 +58,7 @@ std::string QuotedLabel(std::FILE* file) {
 
 int treeGetCh(std::FILE* file) {
   int c = getc_unlocked(file);
-  while (IsOneOf(c, kWhite) || c == '[') {
+  while (IsWhite(c) || c == '[') {
     if (c == '[') treeFinishCom(file);
     c = getc_unlocked(file);
   }
@@ -71,7 +71,7 @@ std::string treeGetLabel(std::FILE* file) {
   int c = getc_unlocked(file);
   if (c == '\'') return QuotedLabel(file);
   std::string label;
-  while (c != EOF && !IsOneOf(c, kEndsOfLabel)) {
+  while (!EndsLabel(c)) {
     label += static_cast<char>(c);
     c = getc_unlocked(file);
   }
@@ -87,7 +87,7 @@ void treeFlushLabel(std::FILE* file) {
 double treeProcessLength(std::FILE* file) {
   std::string text;
   int c = treeGetCh(file);
-  while (c != EOF && c != '[' && !IsOneOf(c, kEndsOfLabel)) {
+  while (c != '[' && !EndsLabel(c)) {
     text += static_cast<char>(c);
     c = getc_unlocked(file);
   }

@@ -1,9 +1,12 @@
 #include "tarpan/treesets/dropsets.hpp"
 
 #include <algorithm>
+#include <bit>
 #include <functional>
 #include <numeric>
 #include <unordered_map>
+
+#include "common/simd/pack.hpp"
 
 namespace tarpan {
 namespace {
@@ -16,6 +19,14 @@ std::uint64_t HashTaxon(int taxon) {
   return x ^ (x >> 31);
 }
 
+constexpr int kWordBits = 64;
+
+SIMD_CLONES int CountCommonBits(const std::uint64_t* row, std::span<const std::uint64_t> marked) {
+  int count = 0;
+  for (std::size_t i = 0; i < marked.size(); ++i) count += std::popcount(row[i] & marked[i]);
+  return count;
+}
+
 struct Candidate {
   std::uint64_t hash = 0;  // of its taxa
   Dropset dropset;
@@ -26,7 +37,7 @@ std::vector<Candidate> PairWithLater(const RestrictedSplits& splits, std::span<c
                                      int place, int threshold) {
   const int a = order[place];
   const std::vector<std::uint8_t> taxa = splits.MarkTaxa(a);
-  const std::vector<std::uint8_t> trees = splits.MarkTrees(a);
+  const std::vector<std::uint64_t> trees = splits.MarkTrees(a);
   std::vector<Candidate> found;
   for (const int b : order.subspan(place + 1)) {
     const int supports = splits.Support(a) + splits.Support(b);
@@ -43,6 +54,29 @@ std::vector<Candidate> PairWithLater(const RestrictedSplits& splits, std::span<c
     if (others <= different) found.push_back({hash ^ splits.HashOfAll(), {others, 1, a, b, true}});
   }
   return found;
+}
+
+// Puts equal dropsets together and keeps those that are worth it.
+std::vector<Dropset> CountPairs(const std::vector<std::vector<Candidate>>& found) {
+  // Nearly all of them come up too seldom. That shows already when they are counted together with
+  // others in a few buckets, which is much faster.
+  constexpr std::size_t kBuckets = std::size_t{1} << 20;
+  std::vector<int> counts(kBuckets);
+  for (const std::vector<Candidate>& candidates : found) {
+    for (const Candidate& candidate : candidates) ++counts[candidate.hash % kBuckets];
+  }
+  std::vector<Dropset> dropsets;
+  std::unordered_map<std::uint64_t, std::size_t> known;
+  for (const std::vector<Candidate>& candidates : found) {
+    for (const auto& [hash, dropset] : candidates) {
+      if (counts[hash % kBuckets] <= dropset.taxonCount) continue;
+      const auto [entry, isNew] = known.emplace(hash, dropsets.size());
+      if (isNew) dropsets.push_back(dropset);
+      if (!isNew) ++dropsets[entry->second].pairCount;
+    }
+  }
+  std::erase_if(dropsets, [](const Dropset& dropset) { return dropset.Impact() <= 0; });
+  return dropsets;
 }
 
 }  // namespace
@@ -63,6 +97,7 @@ RestrictedSplits::RestrictedSplits(const TreeSet& set, std::span<const std::uint
     if (!tree.empty() && tree.front() < 0) tree.erase(tree.begin());
   }
   places_ = SplitPlaces(trees, Size());
+  FillRows();
 }
 
 // Finds what becomes of each split of the set: a number here, or -1 when fewer than two taxa are
@@ -93,10 +128,23 @@ std::vector<std::uint8_t> RestrictedSplits::MarkTaxa(int split) const {
   return marked;
 }
 
-std::vector<std::uint8_t> RestrictedSplits::MarkTrees(int split) const {
-  std::vector<std::uint8_t> marked(set_.trees.size());
-  for (const SplitPlaces::Place& place : places_.Of(split)) marked[place.tree] = true;
+std::vector<std::uint64_t> RestrictedSplits::MarkTrees(int split) const {
+  std::vector<std::uint64_t> marked(words_);
+  for (const SplitPlaces::Place& place : places_.Of(split)) {
+    marked[place.tree / kWordBits] |= std::uint64_t{1} << (place.tree % kWordBits);
+  }
   return marked;
+}
+
+void RestrictedSplits::FillRows() {
+  words_ = (set_.trees.size() + kWordBits - 1) / kWordBits;
+  rows_.assign(Size(), -1);
+  for (int split = 0, row = 0; split < Size(); ++split) {
+    if (Support(split) <= static_cast<int>(words_)) continue;
+    rows_[split] = row++;
+    const std::vector<std::uint64_t> marked = MarkTrees(split);
+    bits_.insert(bits_.end(), marked.begin(), marked.end());
+  }
 }
 
 int RestrictedSplits::CountTaxa(int split, std::span<const std::uint8_t> marked) const {
@@ -105,9 +153,12 @@ int RestrictedSplits::CountTaxa(int split, std::span<const std::uint8_t> marked)
   return count;
 }
 
-int RestrictedSplits::CountTrees(int split, std::span<const std::uint8_t> marked) const {
+int RestrictedSplits::CountTrees(int split, std::span<const std::uint64_t> marked) const {
+  if (rows_[split] >= 0) return CountCommonBits(&bits_[rows_[split] * words_], marked);
   int count = 0;
-  for (const SplitPlaces::Place& place : places_.Of(split)) count += marked[place.tree];
+  for (const SplitPlaces::Place& place : places_.Of(split)) {
+    count += static_cast<int>(marked[place.tree / kWordBits] >> (place.tree % kWordBits) & 1);
+  }
   return count;
 }
 
@@ -120,26 +171,11 @@ std::vector<Dropset> FindDropsets(JobRunner& threads, const RestrictedSplits& sp
   const auto count = static_cast<int>(std::ranges::count_if(
       order, [&](int split) { return 2 * splits.Support(split) > threshold; }));
 
-  constexpr int kSplitsAtOnce = 256;
-  std::vector<Dropset> dropsets;
-  std::unordered_map<std::uint64_t, std::size_t> known;
-  for (int first = 0; first < count; first += kSplitsAtOnce) {
-    std::vector<std::vector<Candidate>> found(std::min(kSplitsAtOnce, count - first));
-    threads.RunItems(static_cast<int>(found.size()), [&](int /*thread*/, int i) {
-      found[i] = PairWithLater(splits, order, first + i, threshold);
-    });
-    for (const std::vector<Candidate>& candidates : found) {
-      for (const auto& [hash, dropset] : candidates) {
-        const auto [entry, isNew] = known.emplace(hash, dropsets.size());
-        if (isNew) {
-          dropsets.push_back(dropset);
-        } else {
-          ++dropsets[entry->second].pairCount;
-        }
-      }
-    }
-  }
-  return dropsets;
+  std::vector<std::vector<Candidate>> found(count);
+  threads.RunItems(count, [&](int /*thread*/, int place) {
+    found[place] = PairWithLater(splits, order, place, threshold);
+  });
+  return CountPairs(found);
 }
 
 std::vector<int> ListTaxa(const RestrictedSplits& splits, const Dropset& dropset,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -24,12 +25,14 @@ class RestrictedSplits {
   int Support(int split) const { return static_cast<int>(places_.Of(split).size()); }  // in trees
   int TaxonCount(int split) const { return splits_[split].taxonCount; }
   std::uint64_t Hash(int split) const { return splits_[split].hash; }
-  // For each taxon or tree whether it belongs to the split.
+  // For each taxon whether it belongs to the split.
   std::vector<std::uint8_t> MarkTaxa(int split) const;
-  std::vector<std::uint8_t> MarkTrees(int split) const;
-  // How many of the marked ones belong to the split.
+  // How many of the marked taxa belong to the split.
   int CountTaxa(int split, std::span<const std::uint8_t> marked) const;
-  int CountTrees(int split, std::span<const std::uint8_t> marked) const;
+  // The trees that hold it, as bits.
+  std::vector<std::uint64_t> MarkTrees(int split) const;
+  // How many of the marked trees hold the split.
+  int CountTrees(int split, std::span<const std::uint64_t> marked) const;
 
  private:
   struct Split {
@@ -38,6 +41,7 @@ class RestrictedSplits {
     std::uint64_t hash = 0;
   };
   std::vector<int> MergeSplits();
+  void FillRows();
 
   const TreeSet& set_;
   std::span<const std::uint8_t> dropped_;
@@ -45,6 +49,10 @@ class RestrictedSplits {
   std::uint64_t hashOfAll_ = 0;
   std::vector<Split> splits_;
   SplitPlaces places_;
+  // The trees of those splits that have many, as rows of bits. A list is shorter for the others.
+  std::vector<int> rows_;  // by split; -1: none
+  std::vector<std::uint64_t> bits_;
+  std::size_t words_ = 0;  // in a row
 };
 
 // Taxa without which some pairs of splits are one split, which then occurs in enough trees.

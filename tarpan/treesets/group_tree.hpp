@@ -6,7 +6,7 @@
 namespace tarpan {
 
 // A tree that grows by splits that fit together. It is seen from taxon 1, so each of them is a
-// group of the others. Adding a group takes time in proportion to its size.
+// group of the others. Adding a group takes time in proportion to its size at most.
 class GroupTree {
  public:
   explicit GroupTree(int taxonCount);
@@ -21,8 +21,9 @@ class GroupTree {
 
  private:
   std::vector<int> parents_, sizes_;
-  std::vector<int> covered_;  // by the group at hand: how many taxa of each node
-  std::vector<int> touched_;  // the nodes that it covers in part or in full
+  std::vector<int> visits_;  // the last group for which each node was visited
+  int visit_ = 0;
+  std::vector<int> parts_;  // the nodes that the group at hand puts together
 };
 
 }  // namespace tarpan

@@ -20,7 +20,7 @@ Taxa Without(const Taxa& a, const Taxa& b) {
   return rest;
 }
 
-// For each dropset the number of pairs that ask for it, straight from the definition.
+// For each dropset that is worth it, the number of pairs, straight from the definition.
 std::map<Taxa, int> ExpectedDropsets(const TreeSet& set, const Taxa& all, const Taxa& dropped,
                                      int threshold) {
   const Taxa left = Without(all, dropped);
@@ -48,6 +48,9 @@ std::map<Taxa, int> ExpectedDropsets(const TreeSet& set, const Taxa& all, const 
       if (others.size() <= different.size()) ++dropsets[others];
     }
   }
+  std::erase_if(dropsets, [](const auto& dropset) {
+    return dropset.second <= static_cast<int>(dropset.first.size());
+  });
   return dropsets;
 }
 
@@ -73,7 +76,7 @@ TEST(DropsetTest, AreThoseOfTheDefinition) {
       EXPECT_TRUE(found.emplace(Taxa(taxa.begin(), taxa.end()), dropset.pairCount).second);
     }
     EXPECT_EQ(found, ExpectedDropsets(set, all, dropped, kThreshold));
-    EXPECT_GT(found.size(), 10U);
+    EXPECT_GT(found.size(), 5U);
   }
 }
 
