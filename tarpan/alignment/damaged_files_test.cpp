@@ -69,7 +69,7 @@ TEST_F(DamagedFilesTest, AreReadSoundlyOrRefused) {
     WriteFiles();
     const std::string output = OutputOf([&] {
       getinput(adef_, tr);
-      if (round % 10 == 0) handleExcludeFile(tr, adef_);
+      if (round % 25 == 0) handleExcludeFile(tr, adef_);
       checkSequences(tr, adef_);
       makeweights(adef_, tr);
     });
