@@ -27,13 +27,22 @@ double ScoreAt(treeInstance& tr, nodeptr p, int set, double z) {
 struct NewtonCase {
   std::string name;
   ExampleSettings settings;
+  bool useGappedImplementation = false, saveMemory = false;
 };
-class NewtonTest : public testing::TestWithParam<NewtonCase> {};
+class NewtonTest : public testing::TestWithParam<NewtonCase> {
+ protected:
+  WorkerThreads threads_{3};
+  treeInstance tr_ = MakeExampleTree(threads_, GetParam().settings);
+
+  void SetUp() override {
+    tr_.useGappedImplementation = GetParam().useGappedImplementation;
+    tr_.saveMemory = GetParam().saveMemory;
+    evaluateGenericInitrav(tr_, tr_.start);
+  }
+};
 
 TEST_P(NewtonTest, DerivativesAreThoseOfTheScore) {
-  WorkerThreads threads(3);
-  treeInstance tr = MakeExampleTree(threads, GetParam().settings);
-  evaluateGenericInitrav(tr, tr.start);
+  treeInstance& tr = tr_;
   const nodeptr p = tr.nodep[tr.mxtips + 3];  // between inner nodes, then above a tip
   for (const nodeptr end : {p, tr.nodep[2]}) {
     ListBranch(end, end->back, tr);
@@ -59,9 +68,7 @@ TEST_P(NewtonTest, DerivativesAreThoseOfTheScore) {
 }
 
 TEST_P(NewtonTest, FindsTheSameTopFromShortAndLongBranches) {
-  WorkerThreads threads(3);
-  treeInstance tr = MakeExampleTree(threads, GetParam().settings);
-  evaluateGenericInitrav(tr, tr.start);
+  treeInstance& tr = tr_;
   const nodeptr p = tr.nodep[tr.mxtips + 3];
   const std::vector<double> fromLong =
       makenewzGeneric(tr, p, p->back, std::vector<double>(tr.numBranches, 0.3), 50, false);
@@ -80,6 +87,12 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(NewtonCase{"Gamma", {.taxa = 8, .patterns = 100}},
                     NewtonCase{"Cat", {.taxa = 8, .patterns = 100, .rateHetModel = CAT}},
                     NewtonCase{"Invariant", {.taxa = 8, .patterns = 100, .rateHetModel = GAMMA_I}},
+                    NewtonCase{"GapsShareAColumn", {.taxa = 8, .patterns = 100, .gaps = 0.5}, true},
+                    NewtonCase{
+                        "GapsAreNotStored",
+                        {.taxa = 8, .dataTypes = {DNA_DATA, AA_DATA}, .patterns = 100, .gaps = 0.5},
+                        false,
+                        true},
                     NewtonCase{"OneSetForAllPartitions",
                                {.taxa = 8, .dataTypes = {DNA_DATA, AA_DATA}, .patterns = 100}},
                     NewtonCase{"ASetForEachPartition",
