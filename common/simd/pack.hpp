@@ -46,9 +46,9 @@ class Pack {
   SIMD_INLINE explicit Pack(const Register& lanes) : lanes_(lanes) {}
   // By way of an array, which the compiler turns into a single instruction.
   SIMD_INLINE explicit Pack(T value) {
-    T values[Lanes];
-    for (int i = 0; i < Lanes; ++i) values[i] = value;
-    std::memcpy(&lanes_, values, sizeof lanes_);
+    std::array<T, Lanes> values{};
+    values.fill(value);
+    std::memcpy(&lanes_, values.data(), sizeof lanes_);
   }
 
   // The address needs no alignment.

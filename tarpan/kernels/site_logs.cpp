@@ -30,7 +30,7 @@ SIMD_CLONES double AddSiteLogs(const ModelArrays& model, const Sites& sites,
                                const EvaluateTask& task, const RateMix& mix, int start, int count,
                                const SiteValues& values, double total) {
   using Four = common::simd::Pack<double, 4>;
-  std::array<int, kSitesTogether> scalings;
+  std::array<int, kSitesTogether> scalings{};
   SiteValues likelihoods, logs;
   CountScalings(task.first, task.second, start, count, scalings.data());
   for (int n = 0; n < count; ++n) likelihoods[n] = std::abs(values[n]) * mix.weight;

@@ -57,9 +57,7 @@ void makeP(const ModelArrays& model, double branch, double* matrices) {
   std::vector<double> growth(model.rates.size() * padded);
   calcDiagptable(model, branch, growth.data());
 
-  constexpr int kMostStates = 32;
-  std::array<double, static_cast<std::size_t>(kMostStates) * kMostStates> inverse;
-  std::fill_n(inverse.begin(), MatrixLength(states), 0.0);
+  std::vector<double> inverse(MatrixLength(states));
   std::fill_n(inverse.begin(), states, 1.0);
   for (int row = 0; row < states; ++row) {
     for (int k = 1; k < states; ++k) {

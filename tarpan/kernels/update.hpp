@@ -16,8 +16,8 @@ namespace tarpan {
 // A child of the node, with what its branch does to it.
 struct Child {
   Side side;
-  double* matrices;  // one for each rate of each model
-  double* tipRows;   // of a tip: the matrices times the vector of each code
+  double* matrices = nullptr;  // one for each rate of each model
+  double* tipRows = nullptr;   // of a tip: the matrices times the vector of each code
 };
 
 // What an update prepares before it goes through the sites.
@@ -27,8 +27,8 @@ struct UpdateTables {
   std::size_t Matrix() const { return MatrixLength(States()); }  // its number of elements
 
   std::span<const ModelArrays> models;
-  double* eigenVectors;  // of each model, by columns
-  Child first, second;   // a tip comes first
+  double* eigenVectors = nullptr;  // of each model, by columns
+  Child first, second;             // a tip comes first
 };
 
 // The place of a site's code among the rows of a tip. There are rows for each of the matrices, or
@@ -42,7 +42,7 @@ SIMD_INLINE std::size_t TipRow(const Sites& sites, const Child& tip, int site) {
 template <class Type, class Rates>
 UpdateTables<Type> ShareRoom(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
                              Workspace& workspace) {
-  UpdateTables<Type> tables = {};
+  UpdateTables<Type> tables;
   tables.models = Rates::kOwnModels ? sites.proteinModels : std::span(&model, 1);
   const std::size_t rates = tables.models.size() * model.rates.size();
   const std::size_t matrices = rates * tables.Matrix();
@@ -140,7 +140,7 @@ SIMD_INLINE void ComputeSite(const UpdateTables<Type>& tables, int firstRate, co
     StateValues<Type> products =
         ProbabilitiesBehind<Type, FirstTip>(tables, tables.first, rate, first);
     products *= ProbabilitiesBehind<Type, SecondTip>(tables, tables.second, rate, second);
-    alignas(32) std::array<double, Type::kPadded> elements;
+    alignas(32) std::array<double, Type::kPadded> elements{};
     products.Store(elements.data());
     Multiply<Type, Type::kEigen>(eigenVectors, elements.data(), tables.States()).Store(out);
     first += Type::kPadded;
