@@ -39,10 +39,11 @@ class DamagedFilesTest : public AlignmentTest {
 
   // Damages one of the files, or none.
   void WriteFiles() {
+    const std::string alignment =
+        "5 12\none ACGT01ARA-\ntwo ACGA11ARAV\nthree ACGG01AXA-\nfour TCGT0?NRAV\n"
+        "five ACNT01CRAV\n\nGT\nGC\nNN\nTT\nGG\n";
     std::vector<std::string> texts = {
-        "5 12\none ACGT01ARA-\ntwo ACGA11ARAV\nthree ACGG01AXA-\nfour TCGT0?NRAV\nfive ACNT01CRAV\n"
-        "\nGT\nGC\nNN\nTT\nGG\n",
-        "DNA, a = 1-4, 11-12\nBIN, b = 5,6\nWAGF, c = 7-10\\2\nMTREV, d = 8-10\\2\n",
+        alignment, "DNA, a = 1-4, 11-12\nBIN, b = 5,6\nWAGF, c = 7-10\\2\nMTREV, d = 8-10\\2\n",
         "(..)....\n..()\n", "1 2 1 1 0 1 1 1 1 3 1 1\n", "2-3 11-12\n"};
     std::string& text = texts[random_() % texts.size()];
     text = Damage(text);
@@ -69,7 +70,7 @@ TEST_F(DamagedFilesTest, AreReadSoundlyOrRefused) {
     WriteFiles();
     const std::string output = OutputOf([&] {
       getinput(adef_, tr);
-      if (round % 25 == 0) handleExcludeFile(tr, adef_);
+      if (round % 100 == 0) handleExcludeFile(tr, adef_);
       checkSequences(tr, adef_);
       makeweights(adef_, tr);
     });

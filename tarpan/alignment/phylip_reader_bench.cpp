@@ -17,7 +17,7 @@ constexpr int kTaxa = 100;
 
 // Each sequence differs from the one before at every twentieth site.
 std::string WriteRelatedSequences(int sites) {
-  const std::string path = std::filesystem::temp_directory_path() / "tarpan_alignment_bench.phy";
+  std::string path = std::filesystem::temp_directory_path() / "tarpan_alignment_bench.phy";
   std::ofstream file(path);
   file << kTaxa << " " << sites << "\n";
   std::minstd_rand random(1);

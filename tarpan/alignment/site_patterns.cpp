@@ -59,22 +59,29 @@ class ColumnOrder {
   void Divide(const std::vector<std::uint8_t>& codes, const Group& group,
               std::vector<Group>& groups) {
     const auto first = columns_.begin() + group.first, end = columns_.begin() + group.end;
-    const std::uint8_t code = codes[*first];
-    if (std::all_of(first, end, [&](int column) { return codes[column] == code; })) {
+    std::uint8_t lowest = codes[*first], highest = lowest;
+    for (auto column = first; column != end; ++column) {
+      lowest = std::min(lowest, codes[*column]);
+      highest = std::max(highest, codes[*column]);
+    }
+    if (lowest == highest) {
       groups.push_back(group);
       return;
     }
-    std::array<int, 257> next{};
+    // Most groups are small, so only the codes that they can have are looked at.
+    const auto next = places_.begin();
+    std::fill(next + lowest, next + highest + 2, 0);
     for (auto column = first; column != end; ++column) ++next[codes[*column] + 1];
-    std::partial_sum(next.begin(), next.end(), next.begin());
-    for (std::size_t value = 0; value < 256; ++value) {
-      AddGroup(group.first + next[value], group.first + next[value + 1], groups);
+    std::partial_sum(next + lowest, next + highest + 2, next + lowest);
+    for (int code = lowest; code <= highest; ++code) {
+      AddGroup(group.first + next[code], group.first + next[code + 1], groups);
     }
     for (auto column = first; column != end; ++column) scratch_[next[codes[*column]]++] = *column;
     std::copy_n(scratch_.begin(), group.end - group.first, first);
   }
 
   std::vector<int> columns_, scratch_;
+  std::array<int, 257> places_{};  // within a group: where the columns of each code go
   std::vector<std::uint8_t> starts_;
   std::vector<Group> mixed_;  // groups that further taxa can divide
 };
