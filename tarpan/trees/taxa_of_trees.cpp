@@ -48,7 +48,7 @@ void extractTaxaFromTopology(treeInstance& tr) {
     tr.taxonNames.push_back(name);
   });
   if (!isTree) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
-  tr.rdta.numsp = static_cast<int>(tr.taxonNameTable.size());
+  tr.mxtips = tr.rdta.numsp = static_cast<int>(tr.taxonNameTable.size());
   std::printf("Found a total of %d taxa in first tree of tree collection %s\n", tr.rdta.numsp,
               path.c_str());
   std::printf("Expecting all remaining trees in collection to have the same taxon set\n");

@@ -9,7 +9,7 @@
 namespace tarpan {
 
 // Takes the taxa from the first tree of `runFiles.bootStrapFile`, in the order in which they stand
-// there: their names, their table and `rdta.numsp`.
+// there: their number, their names and the table of these.
 void extractTaxaFromTopology(treeInstance& tr);
 
 // The number of taxa in `runFiles.tree_file`.

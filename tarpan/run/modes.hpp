@@ -1,0 +1,19 @@
+#pragma once
+
+#include "tarpan/records/settings.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// What a run does once its data are ready.
+struct Mode {
+  analysisMode mode;
+  bool (*applies)(const analysisDef& adef);  // to which runs of this mode; none: to all others
+  void (*run)(treeInstance& tr, analysisDef& adef);
+  bool hasSummary;  // the report of finalizeInfoFile follows
+};
+
+// Ends the run with a message when this version can't do what the options ask for.
+const Mode& FindMode(const analysisDef& adef);
+
+}  // namespace tarpan

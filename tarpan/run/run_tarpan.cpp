@@ -1,0 +1,139 @@
+#include "tarpan/run/run_tarpan.hpp"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdio>
+#include <exception>
+#include <new>
+#include <string>
+#include <vector>
+
+#include "common/simd/flush_to_zero.hpp"
+#include "tarpan/alignment/alignment_check.hpp"
+#include "tarpan/alignment/derived_alignments.hpp"
+#include "tarpan/alignment/exclusion_file.hpp"
+#include "tarpan/alignment/phylip_reader.hpp"
+#include "tarpan/alignment/site_patterns.hpp"
+#include "tarpan/base/console.hpp"
+#include "tarpan/base/run_end.hpp"
+#include "tarpan/likelihood/gene_trees.hpp"
+#include "tarpan/models/invariant_sites.hpp"
+#include "tarpan/options/command_line.hpp"
+#include "tarpan/options/file_names.hpp"
+#include "tarpan/reports/closing_summary.hpp"
+#include "tarpan/reports/run_header.hpp"
+#include "tarpan/run/data_checks.hpp"
+#include "tarpan/run/modes.hpp"
+#include "tarpan/trees/taxa_of_trees.hpp"
+
+namespace tarpan {
+namespace {
+
+// The last steps of the fit move alpha and the invariable sites against each other, so it must not
+// end early.
+void LowerEpsilon(analysisDef& adef) {
+  constexpr double kLargestEpsilon = 0.001;
+  if (!adef.estimateInvariant || adef.likelihoodEpsilon <= kLargestEpsilon) return;
+  printBothOpen(
+      "\nYou are using a proportion of Invariable sites estimate, although I don't\n"
+      "like it. The likelihood epsilon \"-f e\" will be automatically lowered to 0.001\n"
+      "to avoid unfavorable effects caused by simultaneous optimization of alpha and P-Invar\n");
+  adef.likelihoodEpsilon = kLargestEpsilon;
+}
+
+void ReadInput(treeInstance& tr, analysisDef& adef) {
+  if (adef.treeTaxaOnly) extractTaxaFromTopology(tr);
+  getinput(adef, tr);
+  FindOutgroups(tr);
+  makeFileNames();
+  LowerEpsilon(adef);
+}
+
+// Whether the run needs no more than the alignment as it was read.
+bool EndsWithColumns(const analysisDef& adef) {
+  return adef.excludeColumns || adef.mode == SPLIT_PARTITIONS || adef.mode == VERIFY_ALIGNMENT;
+}
+
+void WorkOnColumns(const treeInstance& tr, const analysisDef& adef) {
+  if (adef.excludeColumns) {
+    handleExcludeFile(tr, adef);
+    return;
+  }
+  if (adef.treeTaxaOnly) return;
+  if (adef.mode == FAST_SEARCH || adef.mode == SH_SUPPORTS) {
+    CheckTaxonNames(tr);
+  } else {
+    checkSequences(tr, adef);
+  }
+  if (adef.mode == SPLIT_PARTITIONS) splitMultiGene(tr);
+  if (adef.mode == VERIFY_ALIGNMENT) std::puts("Alignment format can be read by Tarpan ");
+}
+
+void setRateHetAndDataIncrement(treeInstance& tr, const analysisDef& adef) {
+  tr.discreteRateCategories = kGammaCategories;
+  tr.maxCategories = adef.rateCategoryCount;
+  if (!isCat(adef)) {
+    tr.rateHetModel = adef.estimateInvariant ? GAMMA_I : GAMMA;
+    return;
+  }
+  tr.rateHetModel = CAT;
+  const bool staysUnderCat = (adef.boot != 0 && !adef.bootstrapBranchLengths) ||
+                             adef.mode == CLASSIFY_ML || tr.stayUnderCat;
+  if (staysUnderCat) tr.discreteRateCategories = 1;
+}
+
+void PrepareData(treeInstance& tr, const analysisDef& adef) {
+  if (!adef.treeTaxaOnly) {
+    makeweights(adef, tr);
+    CheckPartitions(tr);
+  }
+  const bool placesTaxa = adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
+  tr.innerVectorCount = placesTaxa ? countTaxaInTopology() - 1 : tr.mxtips;
+  setRateHetAndDataIncrement(tr, adef);
+  if (adef.treeTaxaOnly) return;
+  threadFixModelIndices(tr);
+  makeMissingData(tr);
+  if (adef.estimateInvariant) genericInvariant(tr);
+}
+
+void Run(std::span<const std::string> words, const ThreadStarter& startThreads) {
+  const double masterTime = gettime();
+  common::FlushTinyNumbersToZero();
+  analysisDef adef;
+  treeOptions options;
+  get_args(words.subspan(std::min<std::size_t>(1, words.size())), startThreads != nullptr, adef,
+           options);
+  const Mode* const mode = EndsWithColumns(adef) ? nullptr : &FindMode(adef);
+
+  const std::unique_ptr<JobRunner> threads =
+      startThreads != nullptr ? startThreads(adef.NumberOfThreads) : std::make_unique<OneThread>();
+  treeInstance tr(*threads, options);
+  tr.masterTime = masterTime;
+  for (const std::string& word : words) tr.invocation += word + " ";
+  ReadInput(tr, adef);
+  WorkOnColumns(tr, adef);
+  if (mode == nullptr) return;
+  PrepareData(tr, adef);
+  printModelAndProgramInfo(tr, adef);
+  mode->run(tr, adef);
+  if (mode->hasSummary) finalizeInfoFile(tr, adef);
+}
+
+}  // namespace
+
+int RunTarpan(int argc, char** argv, const ThreadStarter& startThreads) {
+  try {
+    const std::vector<std::string> words(argv, argv + argc);
+    Run(words, startThreads);
+    return 0;
+  } catch (const RunEnd& end) {
+    return end.Status();
+  } catch (const std::bad_alloc&) {
+    std::puts("\nError: there is not enough memory for this run, exiting ...");
+  } catch (const std::exception& error) {
+    std::printf("\nError: %s, exiting ...\n", error.what());
+  }
+  return -1;
+}
+
+}  // namespace tarpan

@@ -1,0 +1,55 @@
+#include <string>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "common/testing/program_test.hpp"
+
+namespace {
+
+using common::Outcome;
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+class TarpanTest : public common::ProgramTest {
+ protected:
+  void SetUp() override {
+    Write("a.phy",
+          "5 40\n"
+          "ape  ACGTTGCAACGTCCGATAGGCATTACGANCGTTAACGTCA\n"
+          "bat  ACGTTGCAATGTCCGATAGACATTACGARCGTTAACGTTA\n"
+          "cat  ACATTGCGACGTCTGATCGGCATCACGACCG--AACATCA\n"
+          "dog  ACATCGCGACGTTTGACCGGCGTCACGACCGTCAGCATCA\n"
+          "emu  GCATCGTGACCTTTGACCGACGTCTCGATCGTCGGTATCG\n");
+    Write("a.tree", "((ape,bat),(cat,dog),emu);\n");
+  }
+  Outcome Tarpan(std::vector<std::string> command) const {
+    command.insert(command.end(), {"-s", "a.phy"});
+    return Run(command);
+  }
+};
+
+TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
+  Write("Tarpan_info.r", "old\n");
+  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "r"});
+  EXPECT_EQ(run.status, 255);
+  EXPECT_THAT(run.output, HasSubstr("output files with the run ID <r> already exist"));
+  EXPECT_EQ(Read("Tarpan_info.r"), "old\n");
+}
+
+TEST_F(TarpanTest, BuildsAStartingTreeOnAnyNumberOfThreads) {
+  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "one"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_THAT(Read("Tarpan_parsimonyTree.one"), AllOf(HasSubstr("(dog,emu)"), EndsWith(");\n")));
+  Tarpan({"tarpanHPC-PTHREADS-SSE3", "-T", "3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "three"});
+  EXPECT_EQ(Read("Tarpan_parsimonyTree.three"), Read("Tarpan_parsimonyTree.one"));
+}
+
+TEST_F(TarpanTest, ChecksAnAlignment) {
+  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-f", "c", "-m", "GTRCAT", "-n", "r"});
+  EXPECT_EQ(run.status, 0);
+  EXPECT_THAT(run.output, EndsWith("Alignment format can be read by Tarpan \n"));
+}
+
+}  // namespace
