@@ -1,0 +1,114 @@
+#include "ormolu/Burlwood/drawing/tree_picture.hpp"
+
+#include <algorithm>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "common/format.hpp"
+#include "ormolu/Burlwood/drawing/phylogram_drawer.hpp"
+
+namespace ormolu {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+using testing::Not;
+
+// Writes down what is drawn. Letters are 8 wide and 16 high.
+class Recording : public Surface {
+ public:
+  void DrawLine(int x1, int y1, int x2, int y2) override {
+    drawn.push_back(common::Format("%d,%d-%d,%d", x1, y1, x2, y2));
+  }
+  void DrawText(const std::string& text, int x, int y) override {
+    drawn.push_back(common::Format("%s@%d,%d", text.c_str(), x, y));
+  }
+  Extent GetTextExtent(const std::string& text) override {
+    return {8 * static_cast<int>(text.size()), 16};
+  }
+  int GetCharWidth() override { return 8; }
+  int GetCharHeight() override { return 16; }
+  void SetThinPen() override { drawn.emplace_back("thin"); }
+
+  std::vector<std::string> drawn;
+};
+
+template <class Drawer>
+std::vector<std::string> Drawn(const std::string& description, int width, int height,
+                               bool rooted = true) {
+  Tree tree;
+  EXPECT_EQ(tree.Parse(description), 0);
+  Recording surface;
+  Drawer drawer(&tree);
+  drawer.SetDC(&surface);
+  drawer.SetRect(0, 0, width, height);
+  drawer.SetDrawRooted(rooted);
+  drawer.CalcCoordinates();
+  drawer.Draw();
+  return surface.drawn;
+}
+
+TEST(TreeDrawerTest, SlantsTheEdges) {
+  EXPECT_THAT(
+      Drawn<TreeDrawer>("((a_1,b)x,c);", 300, 200),
+      ElementsAre("300,0-200,50", "a 1@308,-8", "300,100-200,50", "b@308,92", "200,50-100,100",
+                  "x@208,42", "300,200-100,100", "c@308,192", "0,100-100,100"));
+  EXPECT_THAT(Drawn<TreeDrawer>("((a,b),c);", 300, 200, false), Contains("150,50-0,100"));
+}
+
+TEST(TreeDrawerTest, DrawsRectangles) {
+  EXPECT_THAT(Drawn<RectangleTreeDrawer>("((a,b),c);", 300, 200),
+              ElementsAre("300,0-200,0", "a@308,-8", "300,100-200,100", "b@308,92", "200,50-100,50",
+                          "200,0-200,100", "300,200-100,200", "c@308,192", "100,50-100,200",
+                          "0,125-100,125"));
+}
+
+TEST(PhylogramTest, HasAScaleBar) {
+  EXPECT_THAT(Drawn<PhylogramDrawer>("((a:1,b:3):1,c:2);", 400, 232),
+              IsSupersetOf({"200,0-100,0", "400,100-100,100", "200,200-0,200", "thin",
+                            "0,216-10,216", "0.1@18,208"}));
+}
+
+TEST(PhylogramTest, HasATimeAxisWhenAllLeavesAreEquallyFar) {
+  EXPECT_THAT(Drawn<PhylogramDrawer>("((a:1,b:1):1,c:2);", 400, 232),
+              IsSupersetOf({"0,232-400,232", "400,232-400,222", "0@396,206", "200,232-200,222",
+                            "1@196,206", "2@-4,206"}));
+  // Years don't fit an int.
+  EXPECT_THAT(Drawn<PhylogramDrawer>("(a:4e9,b:4e9);", 400, 232), Contains("4000000000@-40,206"));
+}
+
+TEST(PhylogramTest, StandsLengthsThatAreNone) {
+  const std::vector<std::string> drawn = Drawn<PhylogramDrawer>("(a:0,b:0);", 400, 232);
+  EXPECT_THAT(drawn, Contains("a@8,-8"));
+  EXPECT_THAT(drawn, Not(Contains("thin")));
+  EXPECT_THAT(Drawn<PhylogramDrawer>("(a:1e99,b:1);", 400, 232), Contains("400,200-0,200"));
+  EXPECT_THAT(Drawn<PhylogramDrawer>("(a:1);", 400, 232), Contains("400,0-0,0"));
+}
+
+std::vector<std::string> Picture(const std::string& description, int width, int height) {
+  Tree tree;
+  EXPECT_EQ(tree.Parse(description), 0);
+  Tree arranged = ArrangedTree(tree, RIGHT_ORDER);
+  Recording surface;
+  const int labels = LabelWidth(surface, arranged);
+  DrawTree(
+      surface, arranged,
+      {.width = width, .height = height, .style = TreeStyle::kRectangular, .labelWidth = labels});
+  return surface.drawn;
+}
+
+TEST(TreePictureTest, KeepsMarginsAndRoomForLabels) {
+  // The widest label takes 60 of 400 pixels, the margins 40: the leaves end at 319.
+  EXPECT_THAT(Picture("((a,bbbbbbb),c)x;", 396, 300),
+              IsSupersetOf({"c@327,12", "a@327,141", "bbbbbbb@327,271"}));
+  EXPECT_THAT(Picture("((a,bbbbbbb),c)x;", 396, 300), Not(Contains(testing::StartsWith("x@"))));
+}
+
+TEST(TreePictureTest, KeepsHalfOfTheRoomForTheTreeWhenLabelsTakeItAll) {
+  EXPECT_THAT(Picture("(a,bbbbbbbbbbbbbbb);", 140, 140), Contains("a@77,12"));
+}
+
+}  // namespace
+}  // namespace ormolu
