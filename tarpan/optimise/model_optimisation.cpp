@@ -1,0 +1,150 @@
+#include "tarpan/optimise/model_optimisation.hpp"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <vector>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/gap_choice.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/models/invariant_sites.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/optimise/fit_position.hpp"
+#include "tarpan/optimise/parameters.hpp"
+#include "tarpan/optimise/protein_gtr_file.hpp"
+#include "tarpan/optimise/rate_categories.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+
+namespace tarpan {
+namespace {
+
+// The partitions that this holds for, each on its own.
+template <class Condition>
+std::vector<linkedGroup> Select(const treeInstance& tr, const Condition& condition) {
+  std::vector<linkedGroup> groups;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    if (condition(tr.partitionData[model].dataType)) groups.push_back({model});
+  }
+  return groups;
+}
+
+void FitRates(treeInstance& tr) {
+  const auto is = [](int wanted) { return [=](int dataType) { return dataType == wanted; }; };
+  if (const auto dna = Select(tr, is(DNA_DATA)); !dna.empty()) optRates(tr, dna);
+  if (const auto pairs = Select(tr, IsSecondary); !pairs.empty()) optRates(tr, pairs);
+  const std::vector<linkedGroup> proteins = Select(tr, is(AA_DATA));
+  if (AAisUnlinkedGTR(tr)) optRates(tr, proteins);
+  if (AAisGTR(tr)) {
+    linkedGroup all;
+    for (const linkedGroup& protein : proteins) all.push_back(protein.front());
+    optRates(tr, {all});
+  }
+  if (tr.multiStateModel == GTR_MULTI_STATE) {
+    for (const linkedGroup& one : Select(tr, is(GENERIC_32))) optRates(tr, {one});
+  }
+}
+
+void FitRateHeterogeneity(treeInstance& tr, int maxCategories, int cycle) {
+  constexpr int kCatCycles = 3;
+  switch (tr.rateHetModel) {
+    case GAMMA:
+      optAlpha(tr);
+      onlyInitrav(tr, tr.start);
+      treeEvaluate(tr, 0.1);
+      return;
+    case GAMMA_I:
+      optAlpha(tr);
+      optInvar(tr);
+      treeEvaluate(tr, 0.1);
+      return;
+    default:
+      assert(tr.rateHetModel == CAT);
+      if (cycle >= kCatCycles) return;
+      evaluateGenericInitrav(tr, tr.start);
+      optimizeRateCategories(tr, maxCategories);
+  }
+}
+
+// Gives every site the fixed protein table that fits it best.
+void ChooseProteinModels(treeInstance& tr) {
+  const EigenModel own = tr.partitionData[0];
+  std::vector<int> bestModel(tr.cdta.endsite, 0);
+  std::vector<double> best(tr.cdta.endsite, unlikely);
+  tr.estimatePerSiteAA = false;  // for now all sites have the same one
+  for (int model = 0; model < kFixedProteinModels; ++model) {
+    static_cast<EigenModel&>(tr.partitionData[0]) = tr.proteinModelRecords[model];
+    onlyInitrav(tr, tr.start);
+    evaluateGenericVector(tr, tr.start);
+    for (int i = 0; i < tr.cdta.endsite; ++i) {
+      if (tr.perSiteLL[i] <= best[i]) continue;
+      best[i] = tr.perSiteLL[i];
+      bestModel[i] = model;
+    }
+  }
+  static_cast<EigenModel&>(tr.partitionData[0]) = own;
+  tr.estimatePerSiteAA = true;
+  masterBarrier(tr, [&](SiteShare& share) {
+    PartitionSites& sites = share.partitions[0];
+    for (int i = 0; i < sites.width; ++i) {
+      sites.perSiteAAModel[i] = bestModel[sites.firstPattern + i * tr.threads.Threads()];
+    }
+  });
+  onlyInitrav(tr, tr.start);
+  treeEvaluate(tr, 0.1);
+}
+
+// Fits one kind of parameter after the other, until a round gains no more than this.
+void RunRounds(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
+  double before = 0.0;
+  int cycle = 0;
+  do {
+    before = tr.likelihood;
+    const FitPosition start(tr);
+    FitRates(tr);
+    onlyInitrav(tr, tr.start);
+    treeEvaluate(tr, 0.0625);
+    FitRateHeterogeneity(tr, maxCategories, cycle++);
+    start.GoOn(tr);
+    if (tr.estimatePerSiteAA) ChooseProteinModels(tr);
+    printAAmatrix(tr, std::abs(before - tr.likelihood));
+  } while (std::abs(before - tr.likelihood) > likelihoodEpsilon);
+}
+
+// Slow sites and invariable ones can explain the same data, so the likelihood often has a second
+// peak where there are no invariable sites. This fits everything anew from there, too.
+void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef,
+                               double likelihoodEpsilon) {
+  const FitPosition first(tr);
+  const double best = tr.likelihood;
+  ResetParameters(tr, adef);
+  for (partitionInfo& partition : tr.partitionData) partition.invariantProportion = INVAR_MIN;
+  resetBranches(tr);
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 0.25);
+  RunRounds(tr, adef.rateCategoryCount, likelihoodEpsilon);
+  if (tr.likelihood < best) first.Restore(tr);
+}
+
+}  // namespace
+
+void resetBranches(treeInstance& tr) { std::ranges::fill(tr.storage.z, defaultz); }
+
+void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool testGaps,
+            double likelihoodEpsilon) {
+  assert(!adef.useBinaryModelFile);
+  if (adef.mode != CLASSIFY_ML) tr.start = tr.nodep[1];
+  if (resetModel) {
+    ResetParameters(tr, adef);
+    resetBranches(tr);
+    evaluateGenericInitrav(tr, tr.start);
+  }
+  if (testGaps) testGapped(tr);
+  if (resetModel) treeEvaluate(tr, 0.25);
+  RunRounds(tr, adef.rateCategoryCount, likelihoodEpsilon);
+  if (resetModel && tr.rateHetModel == GAMMA_I) {
+    TryWithoutInvariableSites(tr, adef, likelihoodEpsilon);
+  }
+}
+
+}  // namespace tarpan

@@ -1,0 +1,108 @@
+#include "tarpan/optimise/model_optimisation.hpp"
+
+#include <algorithm>
+#include <numeric>
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/models/gamma_categories.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/models/reversible_model.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/threads/worker_threads.hpp"
+
+namespace tarpan {
+namespace {
+
+constexpr double kFine = 1e-4;
+
+struct FitCase {
+  std::string name;
+  ExampleSettings settings;
+};
+class FitTest : public testing::TestWithParam<FitCase> {};
+
+// Moves everything that is fitted to some other place.
+void Disturb(treeInstance& tr) {
+  for (partitionInfo& partition : tr.partitionData) {
+    for (std::size_t i = 0; i + 1 < partition.substitutionRates.size(); ++i) {
+      partition.substitutionRates[i] *= i % 2 == 0 ? 3.0 : 0.4;
+    }
+    partition.alpha = 0.2;
+    partition.gammaRates = makeGammaCats(partition.alpha);
+    if (tr.rateHetModel == GAMMA_I) partition.invariantProportion = 0.6;
+  }
+  std::vector<int> models(tr.partitionData.size());
+  std::iota(models.begin(), models.end(), 0);
+  initReversibleGTR(tr, models);
+  resetBranches(tr);
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 1.0);
+}
+
+TEST_P(FitTest, EndsAtTheSamePlaceWhenStartedElsewhere) {
+  WorkerThreads threads(2);
+  treeInstance tr = MakeExampleTree(threads, GetParam().settings);
+  analysisDef adef;
+  adef.estimateInvariant = tr.rateHetModel == GAMMA_I;
+  initModel(tr, adef);
+  modOpt(tr, adef, true, false, kFine);
+  const double fitted = tr.likelihood;
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), fitted, 1e-6);
+
+  Disturb(tr);
+  EXPECT_LT(tr.likelihood, fitted - 1.0);
+  modOpt(tr, adef, false, false, kFine);
+  EXPECT_NEAR(tr.likelihood, fitted, 0.02);
+}
+INSTANTIATE_TEST_SUITE_P(
+    Models, FitTest,
+    testing::Values(
+        FitCase{"Dna", {.taxa = 8, .patterns = 200}},
+        FitCase{"InvariableSites", {.taxa = 8, .patterns = 200, .rateHetModel = GAMMA_I}},
+        FitCase{"OneSetOfLengths", {.taxa = 7, .dataTypes = {DNA_DATA, DNA_DATA}, .patterns = 150}},
+        FitCase{"OtherDataBesideDna",
+                {.taxa = 7, .dataTypes = {DNA_DATA, GENERIC_32, BINARY_DATA}, .patterns = 150}},
+        FitCase{
+            "LengthsOfEachPartition",
+            {.taxa = 7, .dataTypes = {DNA_DATA, DNA_DATA}, .patterns = 150, .multiBranch = true}}),
+    [](const auto& test) { return test.param.name; });
+
+TEST(ModelOptimisationTest, FindsNothingWorseWithInvariableSitesThanWithout) {
+  OneThread threads;
+  for (unsigned seed = 1; seed <= 5; ++seed) {
+    ExampleSettings settings{.taxa = 6, .patterns = 100, .seed = seed};
+    treeInstance plain = MakeExampleTree(threads, settings);
+    analysisDef adef;
+    initModel(plain, adef);
+    modOpt(plain, adef, true, false, kFine);
+    settings.rateHetModel = GAMMA_I;
+    treeInstance tr = MakeExampleTree(threads, settings);
+    adef.estimateInvariant = true;
+    initModel(tr, adef);
+    modOpt(tr, adef, true, false, kFine);
+    EXPECT_GT(tr.likelihood, plain.likelihood - 0.02) << "seed " << seed;
+  }
+}
+
+TEST(ModelOptimisationTest, KeepsTiedRatesOfPairsEqual) {
+  OneThread threads;
+  treeInstance tr =
+      MakeExampleTree(threads, {.taxa = 6, .dataTypes = {SECONDARY_DATA_6}, .patterns = 60});
+  tr.secondaryModel = 3;  // S6D
+  initModel(tr, {});
+  modOpt(tr, {}, true, false, 0.1);
+  const partitionInfo& partition = tr.partitionData[0];
+  const double free = partition.substitutionRates[0];
+  EXPECT_NE(free, 0.5);
+  for (std::size_t i = 0; i < partition.symmetryClasses.size(); ++i) {
+    const int kind = partition.symmetryClasses[i];
+    EXPECT_DOUBLE_EQ(partition.substitutionRates[i], kind == -1 ? 0.0 : kind == 1 ? 1.0 : free);
+  }
+}
+
+}  // namespace
+}  // namespace tarpan

@@ -1,0 +1,76 @@
+#include "tarpan/optimise/rate_categories.hpp"
+
+#include <algorithm>
+
+#include <gmock/gmock.h>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/threads/worker_threads.hpp"
+
+namespace tarpan {
+namespace {
+
+treeInstance MakeCatTree(JobRunner& threads) {
+  treeInstance tr = MakeExampleTree(
+      threads,
+      {.taxa = 12, .dataTypes = {DNA_DATA, DNA_DATA}, .patterns = 150, .rateHetModel = CAT});
+  initModel(tr, {});
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 1.0);
+  return tr;
+}
+
+TEST(RateCategoriesTest, GiveSitesTheirOwnRates) {
+  WorkerThreads threads(3);
+  treeInstance tr = MakeCatTree(threads);
+  const double before = tr.likelihood;
+  optimizeRateCategories(tr, 4);
+  EXPECT_GT(tr.likelihood, before + 10.0);
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), tr.likelihood, 1e-9);
+
+  double columns = 0.0;
+  double sum = 0.0;
+  for (const partitionInfo& partition : tr.partitionData) {
+    EXPECT_EQ(partition.numberOfCategories, 4);
+    EXPECT_EQ(partition.perSiteRates.size(), 4U);
+  }
+  for (int i = 0; i < tr.cdta.endsite; ++i) {
+    columns += tr.cdta.patternWeight[i];
+    sum += tr.cdta.rateWeights[i];
+  }
+  EXPECT_NEAR(sum / columns, 1.0, 1e-12);
+
+  // Constant columns are slower than all others.
+  const auto isConstant = [&](int pattern) {
+    return std::all_of(
+        tr.cdta.tipPatterns.begin() + 2, tr.cdta.tipPatterns.end(),
+        [&](const auto& tip) { return tip[pattern] == tr.cdta.tipPatterns[1][pattern]; });
+  };
+  double slowest = 1e9;
+  double constant = 0.0;
+  for (int i = 0; i < tr.partitionData[0].upper; ++i) {
+    slowest = std::min(slowest, tr.cdta.patternRate[i]);
+    if (isConstant(i)) constant = std::max(constant, tr.cdta.patternRate[i]);
+  }
+  EXPECT_EQ(constant, slowest);
+}
+
+TEST(RateCategoriesTest, StayWhenNewOnesAreWorse) {
+  OneThread threads;
+  treeInstance tr = MakeCatTree(threads);
+  optimizeRateCategories(tr, 25);
+  treeEvaluate(tr, 1.0);
+  const double before = tr.likelihood;
+  const std::vector<int> categories = tr.cdta.rateCategory;
+  const std::vector<double> rates = tr.partitionData[1].perSiteRates;
+  optimizeRateCategories(tr, 2);  // too few
+  EXPECT_NEAR(tr.likelihood, before, 1e-9);
+  EXPECT_EQ(tr.cdta.rateCategory, categories);
+  EXPECT_EQ(tr.partitionData[1].perSiteRates, rates);
+}
+
+}  // namespace
+}  // namespace tarpan
