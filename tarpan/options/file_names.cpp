@@ -88,4 +88,13 @@ void makeFileNames() {
   infoFile = {.infoFileName = info};
 }
 
+void CheckInputFiles() {
+  for (const std::string* input :
+       {&runFiles.seq_file, &runFiles.tree_file, &runFiles.weightFileName, &runFiles.modelFileName,
+        &runFiles.excludeFileName, &runFiles.bootStrapFile, &runFiles.proteinModelFileName,
+        &runFiles.secondaryStructureFileName, &runFiles.binaryModelParamsInputFileName}) {
+    if (!input->empty()) myfopen(*input, "rb");
+  }
+}
+
 }  // namespace tarpan

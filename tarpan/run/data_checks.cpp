@@ -4,6 +4,7 @@
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/optimise/protein_gtr_file.hpp"
 #include "tarpan/reports/run_header.hpp"
 
 namespace tarpan {
@@ -46,6 +47,7 @@ void CheckProteinRates(const treeInstance& tr) {
         "across all partitions.\n"
         "WARNING: you may be over-parametrizing the model!\n\n\n");
   }
+  CheckProteinGtrNames(tr);
 }
 
 }  // namespace

@@ -6,7 +6,9 @@
 
 #include "tarpan/alignment/derived_alignments.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/models/model_start.hpp"
+#include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/start/starting_tree.hpp"
@@ -19,6 +21,15 @@
 
 namespace tarpan {
 namespace {
+
+void OptimiseModel(treeInstance& tr, analysisDef& adef) {
+  initModel(tr, adef);
+  getStartingTree(tr, adef);
+  modOpt(tr, adef, true, true, adef.likelihoodEpsilon);
+  writeBinaryModel(tr);
+  printLog(tr, adef, true);
+  printResult(tr, adef, true);
+}
 
 // Adds the taxa that the tree lacks.
 void CompleteTree(treeInstance& tr, analysisDef& adef) {
@@ -45,6 +56,7 @@ void AnalyseTrees(treeInstance& tr, analysisDef& adef) {
   Analyse(tr, runFiles.bootStrapFile, adef);
 }
 
+bool FitsOneTree(const analysisDef& adef) { return !adef.likelihoodTest; }
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool WantsStartingTree(const analysisDef& adef) { return adef.parsimonyTreeOnly; }
 
@@ -59,6 +71,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {RF_DISTANCES, nullptr, AnalyseTrees<computeRF>, false},
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
+    {MODEL_OPTIMIZATION, FitsOneTree, OptimiseModel, true},
 });
 
 }  // namespace

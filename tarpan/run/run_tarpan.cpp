@@ -103,6 +103,7 @@ void Run(std::span<const std::string> words, const ThreadStarter& startThreads) 
   treeOptions options;
   get_args(words.subspan(std::min<std::size_t>(1, words.size())), startThreads != nullptr, adef,
            options);
+  CheckInputFiles();
   const Mode* const mode = EndsWithColumns(adef) ? nullptr : &FindMode(adef);
 
   const std::unique_ptr<JobRunner> threads =

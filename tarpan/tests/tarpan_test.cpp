@@ -1,3 +1,4 @@
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,28 @@ class TarpanTest : public common::ProgramTest {
   }
 };
 
+double FinalLikelihood(const std::string& text) {
+  const std::string label = "Final GAMMA  likelihood: ";
+  const std::size_t place = text.find(label);
+  return place == std::string::npos ? 0.0 : std::strtod(&text[place + label.size()], nullptr);
+}
+
+TEST_F(TarpanTest, FitsTheModelToATree) {
+  const Outcome run =
+      Tarpan({"tarpanHPC-SSE3", "-f", "e", "-t", "a.tree", "-m", "GTRGAMMA", "-n", "r"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_THAT(run.output, AllOf(HasSubstr("Alignment has"), HasSubstr("freq pi(T): ")));
+  EXPECT_LT(FinalLikelihood(run.output), -100.0);
+  EXPECT_EQ(FinalLikelihood(Read("Tarpan_info.r")), FinalLikelihood(run.output));
+  EXPECT_THAT(Read("Tarpan_result.r"), AllOf(HasSubstr("dog:0."), EndsWith("):0.0;\n")));
+  EXPECT_TRUE(Exists("Tarpan_log.r"));
+  EXPECT_TRUE(Exists("Tarpan_binaryModelParameters.r"));
+
+  const Outcome threaded = Tarpan({"tarpanHPC-PTHREADS-SSE3", "-T", "3", "-f", "e", "-t", "a.tree",
+                                   "-m", "GTRGAMMA", "-n", "threads"});
+  EXPECT_NEAR(FinalLikelihood(threaded.output), FinalLikelihood(run.output), 1e-5);
+}
+
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
   Write("Tarpan_info.r", "old\n");
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "r"});
@@ -44,6 +67,15 @@ TEST_F(TarpanTest, BuildsAStartingTreeOnAnyNumberOfThreads) {
   EXPECT_THAT(Read("Tarpan_parsimonyTree.one"), AllOf(HasSubstr("(dog,emu)"), EndsWith(");\n")));
   Tarpan({"tarpanHPC-PTHREADS-SSE3", "-T", "3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "three"});
   EXPECT_EQ(Read("Tarpan_parsimonyTree.three"), Read("Tarpan_parsimonyTree.one"));
+}
+
+TEST_F(TarpanTest, MissesAFileBeforeAnyWork) {
+  const Outcome run =
+      Tarpan({"tarpanHPC-SSE3", "-f", "e", "-t", "b.tree", "-m", "GTRGAMMA", "-n", "r"});
+  EXPECT_EQ(run.status, 255);
+  EXPECT_EQ(run.output,
+            "The file b.tree you want to open for reading does not exist, exiting ...\n");
+  EXPECT_FALSE(Exists("Tarpan_info.r"));
 }
 
 TEST_F(TarpanTest, ChecksAnAlignment) {
