@@ -25,15 +25,16 @@ struct GroupSearch {
   std::vector<double> likelihoods;  // then, by member of the group
 
   GroupSearch(const treeInstance& tr, const linkedGroup& partitions, const Parameter& parameter)
-      : GroupSearch(tr, partitions, parameter,
-                    parameter.get(tr.partitionData[partitions.front()])) {}
-  GroupSearch(const treeInstance& tr, const linkedGroup& partitions, const Parameter& parameter,
-              double start)
       : group(partitions),
-        search(start + kFirstStep, start - kFirstStep, std::max(parameter.lower, start - kReach),
-               std::min(parameter.upper, start + kReach)),
-        best(start),
+        search(StartSearch(parameter, parameter.get(tr.partitionData[partitions.front()]))),
+        best(parameter.get(tr.partitionData[partitions.front()])),
         likelihoods(Likelihoods(tr)) {}
+
+  static BoundedSearch StartSearch(const Parameter& parameter, double value) {
+    const double start = std::clamp(value, parameter.lower, parameter.upper);
+    return {start + kFirstStep, start - kFirstStep, std::max(parameter.lower, start - kReach),
+            std::min(parameter.upper, start + kReach)};
+  }
 
   std::vector<double> Likelihoods(const treeInstance& tr) const {
     std::vector<double> values;
@@ -59,8 +60,7 @@ void OptimiseLinked(treeInstance& tr, std::span<const linkedGroup> groups,
   std::vector<GroupSearch> searches;
   for (const linkedGroup& group : groups) searches.emplace_back(tr, group, parameter);
 
-  // Sets one value in each group that `choose` has one for.
-  std::vector<int> changed;
+  std::vector<int> changed;  // partitions
   const auto set = [&](const GroupSearch& search, double value) {
     for (const int model : search.group) {
       parameter.set(tr.partitionData[model], value);

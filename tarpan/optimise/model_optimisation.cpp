@@ -123,7 +123,10 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef,
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, 0.25);
   RunRounds(tr, adef.rateCategoryCount, likelihoodEpsilon);
-  if (tr.likelihood < best) first.Restore(tr);
+  if (tr.likelihood >= best) return;
+  const double second = tr.likelihood;
+  first.Restore(tr);
+  printAAmatrix(tr, tr.likelihood - second);
 }
 
 }  // namespace

@@ -104,5 +104,20 @@ TEST(ModelOptimisationTest, KeepsTiedRatesOfPairsEqual) {
   }
 }
 
+TEST(ModelOptimisationTest, FindsAProteinModelForEachSite) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 6, .dataTypes = {AA_DATA}, .patterns = 60});
+  tr.useFastScaling = false;
+  initModel(tr, {});
+  modOpt(tr, {}, true, false, kFine);
+  const double oneModel = tr.likelihood;
+  tr.estimatePerSiteAA = true;
+  initModel(tr, {});
+  modOpt(tr, {}, true, false, kFine);
+  EXPECT_GT(tr.likelihood, oneModel + 1.0);
+  const std::vector<int>& models = tr.shares[0].partitions[0].perSiteAAModel;
+  EXPECT_LT(std::ranges::min(models), std::ranges::max(models));
+}
+
 }  // namespace
 }  // namespace tarpan

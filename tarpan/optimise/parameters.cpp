@@ -75,20 +75,24 @@ void FitRate(treeInstance& tr, const std::vector<linkedGroup>& groups, std::size
 }
 
 // Divides the exchangeabilities by the last one and makes the branches longer instead.
-void ScaleToUnit(treeInstance& tr, const linkedGroup& group) {
-  const double unit = tr.partitionData[group.front()].substitutionRates.back();
-  const auto sets = static_cast<std::size_t>(tr.numBranches);
-  for (const int model : group) {
-    for (double& rate : tr.partitionData[model].substitutionRates) {
-      rate = std::min(rate / unit, RATE_MAX);
+void ScaleToUnit(treeInstance& tr, const std::vector<linkedGroup>& groups) {
+  std::vector<double> factors(tr.numBranches, 1.0);  // for each set of lengths
+  std::vector<int> changed;
+  for (const linkedGroup& group : groups) {
+    const double unit = tr.partitionData[group.front()].substitutionRates.back();
+    for (const int model : group) {
+      for (double& rate : tr.partitionData[model].substitutionRates) {
+        rate = std::min(rate / unit, RATE_MAX);
+      }
+      factors[tr.multiBranch ? model : 0] = unit;
+      changed.push_back(model);
     }
   }
   for (std::size_t i = 0; i < tr.storage.z.size(); ++i) {
-    const bool isOwn = !tr.multiBranch || std::ranges::count(group, static_cast<int>(i % sets)) > 0;
     double& z = tr.storage.z[i];
-    if (isOwn) z = std::clamp(std::pow(z, unit), zmin, zmax);
+    z = std::clamp(std::pow(z, factors[i % factors.size()]), zmin, zmax);
   }
-  initReversibleGTR(tr, group);
+  initReversibleGTR(tr, changed);
 }
 
 // Fits the exchangeability that is the unit of the others. When it is small, all others and the
@@ -106,7 +110,7 @@ void FitUnit(treeInstance& tr, const std::vector<linkedGroup>& groups) {
   const FitPosition start(tr);
   const double before = tr.likelihood;
   FitRate(tr, units, tr.partitionData[units[0][0]].substitutionRates.size() - 1);
-  for (const linkedGroup& group : units) ScaleToUnit(tr, group);
+  ScaleToUnit(tr, units);
   // The shortest branches may have been as short as they can.
   if (evaluateGenericInitrav(tr, tr.start) < before) start.Restore(tr);
 }
