@@ -1,9 +1,11 @@
 #include "tarpan/parsimony/packed_sites.hpp"
 
 #include <algorithm>
-#include <bitset>
+#include <array>
 #include <functional>
 #include <map>
+#include <numeric>
+#include <span>
 #include <utility>
 
 #include "tarpan/base/run_end.hpp"
@@ -11,29 +13,21 @@
 namespace tarpan {
 namespace {
 
-inline constexpr int kSlice = 1024;  // patterns that a thread looks at together
+inline constexpr int kSlice = 64;  // patterns that a thread looks at together
 
-// Codes that occur at a pattern: at all, and in several taxa.
-struct CodesSeen {
-  std::bitset<256> once, again;
-};
-
-void JudgeSlice(const treeInstance& tr, int first, int last, std::vector<std::uint8_t>& result) {
-  std::vector<CodesSeen> seen(last - first);
+void JudgeSlice(const treeInstance& tr, int first, int last, std::vector<int>& variation) {
+  std::vector<std::array<int, 256>> taxaOfCodes(last - first);
   for (int tip = 1; tip <= tr.mxtips; ++tip) {
-    const std::uint8_t* codes = &tr.cdta.tipPatterns[tip][first];
-    for (CodesSeen& codesSeen : seen) {
-      const std::uint8_t code = *codes++;
-      codesSeen.again[code] = codesSeen.once[code];
-      codesSeen.once[code] = true;
-    }
+    const std::uint8_t* code = &tr.cdta.tipPatterns[tip][first];
+    for (std::array<int, 256>& taxa : taxaOfCodes) ++taxa[*code++];
   }
   for (int pattern = first; pattern < last; ++pattern) {
-    CodesSeen& codesSeen = seen[pattern - first];
     const partitionInfo& partition = tr.partitionData[tr.cdta.patternPartition[pattern]];
-    const int undetermined = getUndetermined(partition.dataType);
-    codesSeen.once[undetermined] = codesSeen.again[undetermined] = false;
-    result[pattern] = codesSeen.once.count() > 1 && codesSeen.again.any();
+    const std::span determined =
+        std::span(taxaOfCodes[pattern - first]).first(getUndetermined(partition.dataType));
+    const int commonest = std::ranges::max(determined);
+    if (commonest < 2) continue;
+    variation[pattern] = std::accumulate(determined.begin(), determined.end(), -commonest);
   }
 }
 
@@ -42,17 +36,21 @@ using Columns = std::vector<int>;  // their patterns
 // By weight, the largest first, then by the number of states.
 using ColumnGroups = std::map<std::pair<int, int>, Columns, std::greater<>>;
 
-ColumnGroups GroupColumns(const treeInstance& tr, const std::vector<std::uint8_t>& informative) {
+ColumnGroups GroupColumns(const treeInstance& tr, const std::vector<int>& variation) {
   ColumnGroups groups;
   for (const partitionInfo& partition : tr.partitionData) {
     if (partition.states > 32) Refuse("Parsimony can't handle more than 32 states\n");
     for (int pattern = partition.lower; pattern < partition.upper; ++pattern) {
-      if (!informative[pattern]) continue;
+      if (variation[pattern] == 0) continue;
       for (int bit = 0; tr.cdta.patternWeight[pattern] >> bit != 0; ++bit) {
         if ((tr.cdta.patternWeight[pattern] >> bit & 1) == 0) continue;
         groups[{1 << bit, partition.states}].push_back(pattern);
       }
     }
+  }
+  for (auto& [kind, columns] : groups) {
+    std::ranges::stable_sort(columns, std::greater<>(),
+                             [&](int pattern) { return variation[pattern]; });
   }
   return groups;
 }
@@ -78,31 +76,29 @@ void FillTip(const std::vector<std::uint8_t>& codes, const BlockColumns& columns
 
 }  // namespace
 
-std::vector<std::uint8_t> determineUninformativeSites(const treeInstance& tr) {
-  std::vector<std::uint8_t> informative(tr.cdta.endsite);
+std::vector<int> determineUninformativeSites(const treeInstance& tr) {
+  std::vector<int> variation(tr.cdta.endsite);
   const int slices = (tr.cdta.endsite + kSlice - 1) / kSlice;
   tr.threads.RunItems(slices, [&](int /*thread*/, int slice) {
     const int first = slice * kSlice;
-    JudgeSlice(tr, first, std::min(first + kSlice, tr.cdta.endsite), informative);
+    JudgeSlice(tr, first, std::min(first + kSlice, tr.cdta.endsite), variation);
   });
-  return informative;
+  return variation;
 }
 
-std::vector<PackedBlock> compressDNA(const treeInstance& tr,
-                                     const std::vector<std::uint8_t>& informative) {
+std::vector<PackedBlock> compressDNA(const treeInstance& tr, const std::vector<int>& variation) {
   std::vector<PackedBlock> blocks;
   std::vector<BlockColumns> columnsOfBlocks;
-  for (const auto& [kind, columns] : GroupColumns(tr, informative)) {
-    const std::size_t count = (columns.size() + kBlockColumns - 1) / kBlockColumns;
-    for (std::size_t first = 0; first < count; ++first) {
-      // Neighbouring patterns are alike. Dealt out, they make all blocks equally telling.
-      BlockColumns& dealt = columnsOfBlocks.emplace_back();
-      for (std::size_t i = first; i < columns.size(); i += count) {
-        const int partition = tr.cdta.patternPartition[columns[i]];
-        dealt.patterns.push_back(columns[i]);
-        dealt.statesOfCodes.push_back(getBitVector(tr.partitionData[partition].dataType).data());
+  for (const auto& [kind, columns] : GroupColumns(tr, variation)) {
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+      if (i % kBlockColumns == 0) {
+        blocks.emplace_back(tr, kind.second, kind.first);
+        columnsOfBlocks.emplace_back();
       }
-      blocks.emplace_back(tr, kind.second, kind.first);
+      const int partition = tr.cdta.patternPartition[columns[i]];
+      columnsOfBlocks.back().patterns.push_back(columns[i]);
+      columnsOfBlocks.back().statesOfCodes.push_back(
+          getBitVector(tr.partitionData[partition].dataType).data());
     }
   }
   tr.threads.RunItems(tr.mxtips, [&](int /*thread*/, int i) {

@@ -33,13 +33,14 @@ class PackedBlock {
   common::AlignedVector<std::uint64_t> sets_;
 };
 
-// Whether each pattern can cost more on one tree than on another.
-std::vector<std::uint8_t> determineUninformativeSites(const treeInstance& tr);
+// How many taxa have another code than the commonest one, for each pattern. 0 where that isn't
+// informative: the pattern costs the same on every tree.
+std::vector<int> determineUninformativeSites(const treeInstance& tr);
 
 // Packs the informative patterns with their present weights. The sets of the tips are there, all
 // others are still empty. A weight is written as a sum of powers of two, so a pattern takes as many
-// columns as its weight has ones. Blocks of large weight come first: they tell trees apart soonest.
-std::vector<PackedBlock> compressDNA(const treeInstance& tr,
-                                     const std::vector<std::uint8_t>& informative);
+// columns as its weight has ones. Large weights and patterns that vary much come first: they tell
+// trees apart soonest.
+std::vector<PackedBlock> compressDNA(const treeInstance& tr, const std::vector<int>& variation);
 
 }  // namespace tarpan

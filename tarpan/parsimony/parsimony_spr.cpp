@@ -1,6 +1,7 @@
 #include "tarpan/parsimony/parsimony_spr.hpp"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
@@ -32,7 +33,7 @@ class MoveFinder {
         blocks_(blocks),
         constrainedTaxa_(constrainedTaxa),
         maxDistance_(std::min(kMaxDistance, tr.ntips - 3)),
-        outside_((kMaxDistance + 1) * kMaxStates * kBlockWords) {}
+        joined_((kMaxDistance + 1) * kMaxStates * kBlockWords) {}
 
   // The best move of the two subtrees that meet at the branch of p.
   Move Find(nodeptr p);
@@ -60,8 +61,15 @@ class MoveFinder {
 
   TaxaHash movedTaxa_ = 0;
   std::vector<Target> targets_;  // each before those behind it
-  // For one block and each distance: what the tree allows on the near side of the present target.
-  std::vector<std::uint64_t> outside_;
+
+  // For one block and each distance: what the present target has on its near side. That differs
+  // from the set in the tree as far as the subtree can be felt there.
+  struct Outside {
+    const std::uint64_t* set = nullptr;
+    bool hasChanged = false;
+  };
+  std::array<Outside, kMaxDistance + 1> outside_;
+  std::vector<std::uint64_t> joined_;
 };
 
 Move MoveFinder::Find(nodeptr p) {
@@ -116,12 +124,19 @@ void MoveFinder::ListTargets(nodeptr p, int distance, TaxaHash near) {
 
 void MoveFinder::AddCosts(const PackedBlock& block, nodeptr subtree, nodeptr otherSide, int limit) {
   const std::size_t size = block.SetWords();
-  std::copy_n(block.Set(otherSide), size, outside_.data());
+  outside_[0] = {block.Set(otherSide), true};
   for (Target& target : targets_) {
-    std::uint64_t* outside = &outside_[target.distance * size];
-    JoinSets(block.states, outside - size, block.Set(target.sibling), outside);
+    const Outside& nearer = outside_[target.distance - 1];
+    Outside& outside = outside_[target.distance];
+    outside = {block.Set(target.branch->back), false};
+    if (nearer.hasChanged) {
+      std::uint64_t* const joined = &joined_[target.distance * size];
+      if (JoinSets(block.states, nearer.set, block.Set(target.sibling), outside.set, joined)) {
+        outside = {joined, true};
+      }
+    }
     if (target.cost >= limit) continue;
-    target.cost += block.weight * CountChanges(block.states, outside, block.Set(target.branch),
+    target.cost += block.weight * CountChanges(block.states, outside.set, block.Set(target.branch),
                                                block.Set(subtree));
   }
 }

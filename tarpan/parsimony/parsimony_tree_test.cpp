@@ -25,7 +25,7 @@ using testing::ElementsAre;
 class PlainParsimony {
  public:
   PlainParsimony(treeInstance& tr, analysisDef& adef)
-      : tr_(tr), adef_(adef), informative_(determineUninformativeSites(tr)) {}
+      : tr_(tr), adef_(adef), variation_(determineUninformativeSites(tr)) {}
 
   int Score() const { return ChangesBehind(tr_.start) + ChangesBehind(tr_.start->back, true); }
 
@@ -52,7 +52,7 @@ class PlainParsimony {
   int ChangesBehind(nodeptr p, bool withStart = false) const {
     int changes = 0;
     for (int pattern = 0; pattern < tr_.cdta.endsite; ++pattern) {
-      if (!informative_[pattern]) continue;
+      if (variation_[pattern] == 0) continue;
       int columnChanges = 0;
       const std::uint32_t states = States(p, pattern, columnChanges);
       columnChanges += withStart && (states & States(tr_.start, pattern, columnChanges)) == 0;
@@ -122,7 +122,7 @@ class PlainParsimony {
 
   treeInstance& tr_;
   analysisDef& adef_;
-  std::vector<std::uint8_t> informative_;
+  std::vector<int> variation_;
   int best_ = 0;
   nodeptr branch_ = nullptr, pruned_ = nullptr;
 };

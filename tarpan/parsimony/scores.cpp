@@ -14,7 +14,7 @@ bool IsInner(nodeptr p) { return p->next != p; }
 // Computes what p sees. Returns whether it has changed.
 bool ComputeSet(PackedBlock& block, nodeptr p) {
   return JoinSets(block.states, block.Set(p->next->back), block.Set(p->next->next->back),
-                  block.Set(p));
+                  block.Set(p), block.Set(p));
 }
 
 // What these records see has changed: brings the sets that look through them up to date. Most

@@ -36,14 +36,14 @@ SIMD_INLINE Bits CommonColumns(States states, const std::uint64_t* a, const std:
 
 template <class States>
 SIMD_INLINE bool Join(States states, const std::uint64_t* a, const std::uint64_t* b,
-                      std::uint64_t* out) {
+                      const std::uint64_t* before, std::uint64_t* out) {
   const Bits common = CommonColumns(states, a, b);
   Bits changed;
   for (int k = 0; k < states; ++k) {
     const Bits both = Plane(a, k) & Plane(b, k);
     const Bits either = Plane(a, k) | Plane(b, k);
     const Bits joined = both | (either & ~common);
-    changed = changed | (joined ^ Plane(out, k));
+    changed = changed | (joined ^ Plane(before, k));
     joined.Store(out + k * kBlockWords);
   }
   return changed.Any();
@@ -66,9 +66,10 @@ SIMD_INLINE int CountOfThree(States states, const std::uint64_t* a, const std::u
 }  // namespace
 
 SIMD_CLONES bool JoinSets(int states, const std::uint64_t* a, const std::uint64_t* b,
-                          std::uint64_t* out) {
+                          const std::uint64_t* before, std::uint64_t* out) {
   return WithStates(
-      states, [=](auto count) __attribute__((always_inline)) { return Join(count, a, b, out); });
+      states, [=](auto count)
+                  __attribute__((always_inline)) { return Join(count, a, b, before, out); });
 }
 
 SIMD_CLONES int CountChanges(int states, const std::uint64_t* a, const std::uint64_t* b) {

@@ -12,8 +12,9 @@ inline constexpr int kBlockColumns = common::simd::Bits::kCount;
 inline constexpr int kBlockWords = common::simd::Bits::kWords;
 
 // Joins two subtrees: in each column the states that both allow, or if there are none, the states
-// that one of them allows. Returns whether `out` held something else before.
-bool JoinSets(int states, const std::uint64_t* a, const std::uint64_t* b, std::uint64_t* out);
+// that one of them allows. Returns whether that differs from `before`, which may be `out` itself.
+bool JoinSets(int states, const std::uint64_t* a, const std::uint64_t* b,
+              const std::uint64_t* before, std::uint64_t* out);
 
 // The columns in which the two subtrees have no state in common: each costs a change.
 int CountChanges(int states, const std::uint64_t* a, const std::uint64_t* b);
