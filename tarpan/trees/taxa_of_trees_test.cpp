@@ -15,9 +15,8 @@ using testing::HasSubstr;
 
 class TaxaOfTreesTest : public common::FolderTest {
  protected:
-  void SetUp() override { runFiles.bootStrapFile = runFiles.tree_file = path_; }
-  void TearDown() override { runFiles = {}; }
-  void Write(const std::string& text) { FolderTest::Write("trees", text); }
+  TaxaOfTreesTest() { runFiles.bootStrapFile = runFiles.tree_file = path_; }
+  ~TaxaOfTreesTest() override { runFiles = {}; }
 
   std::string path_ = Path("trees");
   OneThread threads_;
@@ -25,7 +24,7 @@ class TaxaOfTreesTest : public common::FolderTest {
 };
 
 TEST_F(TaxaOfTreesTest, FindsTheNamesThatTheReaderFinds) {
-  Write("[a;b] ((A:1,'b;(c' ),\n D[x],E)0.9:1;\n(E,(D,A),'b;(c');");
+  Write("trees", "[a;b] ((A:1,'b;(c' ),\n D[x],E)0.9:1;\n(E,(D,A),'b;(c');");
   testing::internal::CaptureStdout();
   extractTaxaFromTopology(tr_);
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
@@ -34,7 +33,7 @@ TEST_F(TaxaOfTreesTest, FindsTheNamesThatTheReaderFinds) {
 }
 
 TEST_F(TaxaOfTreesTest, CountsTreesAndTaxa) {
-  Write("((A:1,'b;(c' ),\n D[x],E)0.9:1;\n(E,(D,A),'b;(c');[;]\n");
+  Write("trees", "((A:1,'b;(c' ),\n D[x],E)0.9:1;\n(E,(D,A),'b;(c');[;]\n");
   testing::internal::CaptureStdout();
   const File file = getNumberOfTrees(tr_, path_, {});
   EXPECT_EQ(tr_.treeCount, 2);
@@ -50,7 +49,7 @@ struct BadFileCase {
 class BadTreeFileTest : public TaxaOfTreesTest, public testing::WithParamInterface<BadFileCase> {};
 
 TEST_P(BadTreeFileTest, EndsTheRun) {
-  Write(GetParam().text);
+  Write("trees", GetParam().text);
   testing::internal::CaptureStdout();
   EXPECT_THROW(
       {

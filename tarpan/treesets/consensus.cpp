@@ -1,6 +1,7 @@
 #include "tarpan/treesets/consensus.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <numeric>
 
@@ -19,12 +20,12 @@ struct ConsensusKind {
   const char* name;
   const char* file;
 };
-constexpr ConsensusKind kConsensusKinds[] = {
-    // by `consensusType`
+// By `consensusType`.
+constexpr std::array<ConsensusKind, 3> kConsensusKinds = {{
     {"Majority Rule", "MajorityRuleConsensusTree"},
     {"extended Majority Rule", "MajorityRuleExtendedConsensusTree"},
     {"strict", "StrictConsensusTree"},
-};
+}};
 constexpr int kExtendedMajorityRule = 1, kStrict = 2;
 
 // All splits, the best supported first.
@@ -115,8 +116,7 @@ void computeConsensusOnly(treeInstance& tr, const std::string& treeSetFileName,
   for (const int split : SelectSplits(set, supports, tr.mxtips, tr.consensusType)) {
     const bool fits = tree.Add(set.splits.Taxa(split));
     assert(fits);
-    const double share = static_cast<double>(supports[split]) / set.Size();
-    labels.push_back(common::Format(":1.0[%d]", static_cast<int>(share * 100 + 0.5)));
+    labels.push_back(common::Format(":1.0[%d]", Percent(supports[split], set.Size())));
   }
   const ConsensusKind& kind = kConsensusKinds[tr.consensusType];
   const std::string path = ResultPath(kind.file);

@@ -13,7 +13,8 @@ using testing::HasSubstr;
 
 TEST_F(TreeFilesTest, SplitsAreComparedByTheirFrequencies) {
   TestTree tree({"A", "B", "C", "D", "E"});
-  runFiles.tree_file = Write("others", "((A,B),C,(D,E));((A,B),D,(C,E));");
+  Write("others", "((A,B),C,(D,E));((A,B),D,(C,E));");
+  runFiles.tree_file = Path("others");
   EXPECT_THAT(
       Run(tree, compareBips, "((A,B),C,(D,E));((A,C),B,(D,E));((A,C),B,(D,E));((A,C),B,(D,E));"),
       testing::AllOf(HasSubstr("8 4\n"), HasSubstr("Total Bipartitions: 4\n")));

@@ -8,6 +8,7 @@
 #include "tarpan/trees/bipartitions.hpp"
 #include "tarpan/trees/newick_reader.hpp"
 #include "tarpan/trees/taxa_of_trees.hpp"
+#include "tarpan/treesets/tree_set.hpp"
 
 namespace tarpan {
 namespace {
@@ -54,8 +55,7 @@ void calcBipartitions(treeInstance& tr, const analysisDef& adef,
   std::vector<branchInfo> supports(branches.size());
   for (std::size_t i = 0; i < branches.size(); ++i) {
     const nodeptr p = branches[i];
-    const double share = static_cast<double>(counts[i]) / tr.treeCount;
-    supports[i] = {.support = static_cast<int>(share * 100 + 0.5), .oP = p, .oQ = p->back};
+    supports[i] = {.support = Percent(counts[i], tr.treeCount), .oP = p, .oQ = p->back};
     p->bInf = p->back->bInf = &supports[i];
   }
   printBipartitionResult(tr, adef, true);

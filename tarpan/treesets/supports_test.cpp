@@ -10,10 +10,11 @@ using testing::HasSubstr;
 class SupportsTest : public TreeFilesTest {
  protected:
   auto DrawOn(const std::string& best) {
-    return [path = Write("best", best)](treeInstance& tr, const std::string& trees,
-                                        const analysisDef& adef) {
-      calcBipartitions(tr, adef, path, trees);
-    };
+    Write("best", best);
+    return
+        [path = Path("best")](treeInstance& tr, const std::string& trees, const analysisDef& adef) {
+          calcBipartitions(tr, adef, path, trees);
+        };
   }
   TestTree tree_{{"A", "B", "C", "D", "E"}};
 };

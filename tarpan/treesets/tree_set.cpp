@@ -1,5 +1,6 @@
 #include "tarpan/treesets/tree_set.hpp"
 
+#include <cmath>
 #include <numeric>
 
 #include "tarpan/trees/newick_reader.hpp"
@@ -28,6 +29,10 @@ SplitPlaces::SplitPlaces(std::span<const std::vector<int>> trees, int splitCount
       places_[next[trees[tree][i]]++] = {tree, i};
     }
   }
+}
+
+int Percent(int count, int trees) {
+  return static_cast<int>(std::lround(static_cast<double>(count) / trees * 100));
 }
 
 TreeSet ReadTreeSet(treeInstance& tr, const std::string& path, const analysisDef& adef) {

@@ -41,6 +41,9 @@ class SplitPlaces {
   std::vector<Place> places_;
 };
 
+// The share of the trees in percent, as a whole number.
+int Percent(int count, int trees);
+
 // Reads a file of trees. One that lacks taxa ends the run with a message.
 TreeSet ReadTreeSet(treeInstance& tr, const std::string& path, const analysisDef& adef);
 

@@ -6,36 +6,39 @@
 
 #include "common/testing/folder_test.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/testing/test_tree.hpp"
 
 namespace tarpan {
 
-// Runs of analyses that read and write tree files, in a folder of their own.
+// Runs of analyses that read and write tree files.
 class TreeFilesTest : public common::FolderTest {
  protected:
-  void SetUp() override;
-  void TearDown() override;
+  TreeFilesTest() {
+    runFiles.workdir = Path("");
+    runFiles.run_id = std::string(1, 'r');
+    runFiles.bipartitionsFileName = ResultPath("bipartitions");
+    runFiles.bipartitionsFileNameBranchLabels = ResultPath("bipartitionsBranchLabels");
+  }
+  ~TreeFilesTest() override { runFiles = {}; }
 
-  // Writes a file and returns its path.
-  std::string Write(const std::string& name, const std::string& text) const;
-  // The text of a result file, which is named Tarpan_KIND.r.
-  std::string Result(const std::string& kind) const;
+  std::string Result(const std::string& kind) const { return Read("Tarpan_" + kind + ".r"); }
 
   // What analysis(tr, path, adef) prints, for a file with these trees.
   template <class Analysis>
   std::string Run(TestTree& tree, const Analysis& analysis, const std::string& trees) const {
-    const std::string path = Write("trees", trees);
+    Write("trees", trees);
     testing::internal::CaptureStdout();
-    analysis(tree.tr, path, tree.adef);
+    analysis(tree.tr, Path("trees"), tree.adef);
     return testing::internal::GetCapturedStdout();
   }
   // The same for trees that it refuses.
   template <class Analysis>
   std::string RunRefused(TestTree& tree, const Analysis& analysis, const std::string& trees) const {
-    const std::string path = Write("trees", trees);
-    testing::internal::CaptureStdout();
-    EXPECT_THROW(analysis(tree.tr, path, tree.adef), RunEnd);
-    return testing::internal::GetCapturedStdout();
+    const auto refuse = [&](treeInstance& tr, const std::string& path, analysisDef& adef) {
+      EXPECT_THROW(analysis(tr, path, adef), RunEnd);
+    };
+    return Run(tree, refuse, trees);
   }
 };
 
