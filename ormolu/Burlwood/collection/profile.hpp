@@ -11,13 +11,15 @@
 
 namespace ormolu {
 
+class TreesBlock;
+
 // All trees of a file. They are kept small, and made anew whenever one is asked for.
 class Profile {
  public:
   using ErrorLog = std::function<void(const std::string&)>;
 
   // `log` gets a line for what is wrong with a file.
-  explicit Profile(ErrorLog log = {}) : log_(std::move(log)) {}
+  explicit Profile(ErrorLog log = [](const std::string&) {}) : log_(std::move(log)) {}
 
   // Adds the trees of a NEXUS, Newick or PHYLIP file. False when the file is damaged, whose trees
   // before the damage may stay, or has no trees.
@@ -38,6 +40,7 @@ class Profile {
  private:
   const CompactTree& At(int i) const { return trees_[static_cast<std::size_t>(i)]; }
   bool ReadNEXUS(std::istream& f);
+  bool AddTrees(const TreesBlock& block);
   bool ReadPHYLIP(std::istream& f);
 
   ErrorLog log_;
