@@ -1,6 +1,7 @@
 #include "tarpan/models/binary_model_file.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <cstdio>
@@ -95,10 +96,10 @@ void Transfer(Blocks& file, Tree& tr) {
 std::string ReadWhole(const std::string& path) {
   const File file = myfopen(path, "rb");
   std::string text;
-  char part[1 << 16];
+  std::array<char, 1 << 16> part{};
   for (std::size_t count = 1; count != 0;) {
-    count = std::fread(part, 1, sizeof part, file.get());
-    text.append(part, count);
+    count = std::fread(part.data(), 1, part.size(), file.get());
+    text.append(part.data(), count);
   }
   if (std::ferror(file.get()) != 0) RefuseFile("it can't be read.");
   return text;

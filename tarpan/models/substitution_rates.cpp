@@ -1,7 +1,6 @@
 #include "tarpan/models/substitution_rates.hpp"
 
 #include <algorithm>
-#include <cassert>
 #include <cstddef>
 #include <vector>
 

@@ -7,7 +7,6 @@
 #include <map>
 #include <numeric>
 #include <span>
-#include <utility>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -33,7 +32,8 @@ class SiteRateSearch {
       : tr_(tr), share_(share), model_(model) {}
 
   // The best rates on a grid around these.
-  std::vector<SiteRate> Run(std::vector<double> rates, double stepDown, double stepUp) const {
+  std::vector<SiteRate> Run(const std::vector<double>& rates, double stepDown,
+                            double stepUp) const {
     std::vector<SiteRate> start(rates.size());
     Try(AllSites(rates.size()), rates, start);
     std::vector<SiteRate> best = Walk(start, -stepDown);
@@ -104,7 +104,7 @@ std::vector<SiteRate> OptimiseSiteRates(treeInstance& tr) {
         rates.push_back(tr.cdta.storedPatternRate[pattern(i)]);
       }
       const std::vector<SiteRate> best =
-          SiteRateSearch(tr, share, model).Run(std::move(rates), stepDown, stepUp);
+          SiteRateSearch(tr, share, model).Run(rates, stepDown, stepUp);
       for (int i = 0; i < sites.width; ++i) found[pattern(i)] = best[i];
     }
   });
