@@ -11,6 +11,7 @@
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
+#include "tarpan/run/inference.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/treesets/bootstopping.hpp"
 #include "tarpan/treesets/consensus.hpp"
@@ -59,10 +60,14 @@ void AnalyseTrees(treeInstance& tr, analysisDef& adef) {
 bool FitsOneTree(const analysisDef& adef) { return !adef.likelihoodTest; }
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool WantsStartingTree(const analysisDef& adef) { return adef.parsimonyTreeOnly; }
+bool WantsBestTree(const analysisDef& adef) {
+  return adef.boot == 0 && adef.rapidBootstrapSeed == 0;
+}
 
 // The first row that applies counts.
 constexpr auto kModes = std::to_array<Mode>({
     {ML_SEARCH, WantsStartingTree, BuildStartingTree, false},
+    {ML_SEARCH, WantsBestTree, doInference, false},
     {DRAW_SUPPORT, nullptr, DrawSupports, true},
     {PARSIMONY_ADDITION, nullptr, CompleteTree, true},
     {BOOTSTRAP_ALIGNMENTS, nullptr, WriteReplicates, false},

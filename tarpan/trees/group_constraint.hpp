@@ -1,15 +1,14 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
 #include "tarpan/records/tree_records.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
 
 namespace tarpan {
 
 // A constraint tree (-g) names groups of taxa. A tree keeps to it when each group, without the taxa
 // that the constraint lacks, is one side of a branch. Sets of taxa are compared by their hashes.
-using TaxaHash = std::uint64_t;  // 0: none
 
 // Takes the groups from the constraint tree, which was just read, into `groupSplits`.
 void NoteGroups(treeInstance& tr);

@@ -1,0 +1,158 @@
+#include "tarpan/run/inference.hpp"
+
+#include <algorithm>
+#include <vector>
+
+#include "tarpan/base/console.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/gap_choice.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/models/binary_model_file.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/reports/closing_summary.hpp"
+#include "tarpan/reports/model_report.hpp"
+#include "tarpan/reports/result_files.hpp"
+#include "tarpan/run/best_tree.hpp"
+#include "tarpan/run/rate_models.hpp"
+#include "tarpan/search/saved_trees.hpp"
+#include "tarpan/search/spr_search.hpp"
+#include "tarpan/search/thorough_search.hpp"
+#include "tarpan/start/starting_tree.hpp"
+
+namespace tarpan {
+namespace {
+
+// Fills `trees` unless the run ends under CAT. Returns the number of the best search.
+int RunSearches(treeInstance& tr, analysisDef& adef, topologyList& trees) {
+  int best = 0;
+  double highest = unlikely;
+  for (int run = 0; run < adef.numberOfRuns; ++run) {
+    const double start = gettime();
+    tr.currentRun = run;
+    tr.checkpointNumber = 0;
+    initModel(tr, adef);
+    if (run == 0) printBaseFrequencies(tr);
+    getStartingTree(tr, adef);
+    if (run == 0) testGapped(tr);
+    computeBIGRAPID(tr, adef);
+    if (tr.likelihood > highest) {
+      highest = tr.likelihood;
+      best = run;
+    }
+    if (!tr.stayUnderCat) saveTL(trees, tr, run);
+    writeInfoFile(adef, tr, gettime() - start);
+  }
+  return best;
+}
+
+// Scores the results of all searches under the same gamma model.
+class FinalScores {
+ public:
+  FinalScores(treeInstance& tr, analysisDef& adef, topologyList& trees)
+      : tr_(tr), adef_(adef), trees_(trees), wasCat_(tr.rateHetModel == CAT) {}
+
+  // The model is fitted to the tree of this search. Returns the number of the best tree.
+  int Compare(int first) {
+    if (wasCat_) {
+      catToGamma(tr_, adef_);
+      initModel(tr_, adef_);
+    }
+    Restore(first);
+    FitModel();
+    Keep(first);
+    int best = first;
+    for (int run = 0; run < adef_.numberOfRuns; ++run) {
+      if (run == first) continue;
+      Restore(run);
+      treeEvaluate(tr_, wasCat_ ? 2.0 : 1.0);
+      Keep(run);
+      if (tr_.runLikelihoods[run] > tr_.runLikelihoods[best]) best = run;
+    }
+    return best;
+  }
+
+ private:
+  // Branch lengths under CAT have another scale.
+  void Restore(int run) {
+    restoreTL(trees_, tr_, run);
+    if (wasCat_) resetBranches(tr_);
+    onlyInitrav(tr_, tr_.start);
+  }
+
+  void FitModel() {
+    if (adef_.useBinaryModelFile) {
+      readBinaryModel(tr_);
+      evaluateGenericInitrav(tr_, tr_.start);
+      treeEvaluate(tr_, 2.0);
+    } else {
+      modOpt(tr_, adef_, wasCat_, wasCat_, adef_.likelihoodEpsilon);
+    }
+  }
+
+  void Keep(int run) {
+    SaveTopology(tr_, trees_[run]);
+    tr_.runLikelihoods[run] = tr_.likelihood;
+    tr_.currentRun = run;
+    printResult(tr_, adef_, true);
+    printBothOpen("Inference[%d] final GAMMA-based Likelihood: %f tree written to file %s", run,
+                  tr_.likelihood, runFiles.resultFileName.c_str());
+    if (adef_.numberOfRuns > 1) printBothOpen(".RUN.%d", run);
+    printBothOpen("\n");
+  }
+
+  treeInstance& tr_;
+  analysisDef& adef_;
+  topologyList& trees_;
+  bool wasCat_;
+};
+
+void ImproveTree(treeInstance& tr, const topologyList& trees, int run) {
+  constexpr int kMostNodes = 10;
+  restoreTL(trees, tr, run);
+  onlyInitrav(tr, tr.start);
+  printBothOpen(
+      "\n\nStarting final GAMMA-based thorough Optimization on tree %d likelihood %f .... \n\n",
+      run, tr.likelihood);
+  tr.useSearchCutoff = false;
+  sprState state;
+  state.Thorough = true;
+  treeOptimizeThorough(tr, state, 1, kMostNodes);
+  evaluateGenericInitrav(tr, tr.start);
+  printBothOpen("Final GAMMA-based Score of best tree %f\n\n", tr.likelihood);
+}
+
+void ReportTime(const treeInstance& tr) {
+  const double seconds = gettime() - tr.masterTime;
+  printBothOpen("Overall execution time: %f secs or %f hours or %f days\n\n", seconds,
+                seconds / 3600.0, seconds / 86400.0);
+}
+
+}  // namespace
+
+void doInference(treeInstance& tr, analysisDef& adef) {
+  tr.runLikelihoods.assign(adef.numberOfRuns, unlikely);
+  topologyList trees(adef.numberOfRuns);
+  const int best = RunSearches(tr, adef, trees);
+  if (tr.stayUnderCat) {
+    printBothOpen(
+        "\n\nNOT conducting any final model optimizations on all %d trees under CAT-based model "
+        "....\n",
+        adef.numberOfRuns);
+    printBothOpen("\nREMEMBER that CAT-based likelihood scores are meaningless!\n\n");
+  } else {
+    printBothOpen(
+        "\n\nConducting final model optimizations on all %d trees under GAMMA-based models "
+        "....\n\n",
+        adef.numberOfRuns);
+    ImproveTree(tr, trees, FinalScores(tr, adef, trees).Compare(best));
+    WriteBestTree(tr, adef);
+  }
+  printBothOpen("Program execution info written to %s\n", infoFile.infoFileName.c_str());
+  if (!tr.stayUnderCat) ReportBestTree(tr, adef);
+  ReportTime(tr);
+}
+
+}  // namespace tarpan

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "tarpan/search/saved_trees.hpp"
+
+namespace tarpan {
+
+// The best topologies of a search, each of them once.
+struct bestTreeList {
+  explicit bestTreeList(int treeCount) : capacity(treeCount) {}
+  int count() const { return static_cast<int>(entries.size()); }
+
+  struct Entry {
+    std::uint64_t topology = 0;  // its hash
+    savedTopology tree;
+  };
+  int capacity;
+  std::vector<Entry> entries;  // the highest likelihood first
+};
+
+inline void resetBestTree(bestTreeList& list) { list.entries.clear(); }
+
+// Keeps the tree if there is room, if it is no worse than the last one, or in place of an earlier
+// save of its topology, even a better one. Returns its rank, from 1 on, or 0.
+int saveBestTree(bestTreeList& list, const treeInstance& tr);
+
+// Brings the tree of this rank back and computes its vectors.
+void recallBestTree(const bestTreeList& list, int rank, treeInstance& tr);
+
+}  // namespace tarpan

@@ -1,0 +1,254 @@
+#include "tarpan/search/spr_moves.hpp"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/newton.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/node_links.hpp"
+#include "tarpan/trees/group_constraint.hpp"
+#include "tarpan/trees/tree_walks.hpp"
+
+namespace tarpan {
+namespace {
+
+inline constexpr int kNewtonSteps = 10;
+
+std::vector<double> BranchValues(const treeInstance& tr, nodeptr p) {
+  return {p->z, p->z + tr.numBranches};
+}
+
+void Detach(nodeptr p) { p->next->back = p->next->next->back = nullptr; }
+
+// Links p between these two as it was before it was pruned.
+void LinkBetween(nodeptr p, nodeptr q, const std::vector<double>& zq, nodeptr r,
+                 const std::vector<double>& zr) {
+  hookup(p->next, q, zq);
+  hookup(p->next->next, r, zr);
+}
+
+// The logarithms of three branches that meet, from those of the ways between their far ends. No
+// branch gets a length below the least.
+std::array<double, 3> SplitWays(double qr, double qs, double rs) {
+  const double longest = std::log(zmax);
+  const double half = 0.5 * (qr + qs + rs);
+  if (half - rs > longest) return {longest, qr, qs};
+  if (half - qs > longest) return {qr, longest, rs};
+  if (half - qr > longest) return {qs, rs, longest};
+  return {half - rs, half - qs, half - qr};
+}
+
+void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q) {
+  constexpr int kSmoothings = 32;
+  const nodeptr r = q->back;
+  const nodeptr s = p->back;
+  const std::vector<double> start(tr.numBranches, defaultz);
+  const auto fit = [&](nodeptr a, nodeptr b, const std::vector<double>& z) {
+    std::vector<double> logs = makenewzGeneric(tr, a, b, z, kNewtonSteps, false);
+    for (double& value : logs) value = std::log(std::max(value, zmin));
+    return logs;
+  };
+  const std::vector<double> qr = fit(q, r, BranchValues(tr, q));
+  const std::vector<double> qs = fit(q, s, start);
+  const std::vector<double> rs = fit(r, s, start);
+
+  std::vector<double> zq = start, zr = start, zs = start;
+  for (int set = 0; set < tr.numBranches; ++set) {
+    const std::array<double, 3> logs = SplitWays(qr[set], qs[set], rs[set]);
+    zq[set] = std::exp(logs[0]);
+    zr[set] = std::exp(logs[1]);
+    zs[set] = std::exp(logs[2]);
+  }
+  LinkBetween(p, q, zq, r, zr);
+  hookup(p, s, zs);
+  newviewGeneric(tr, p);
+  localSmooth(tr, p, kSmoothings);
+}
+
+// Tries subtrees in other places. The tree stays as it is.
+class InsertionScan {
+ public:
+  InsertionScan(treeInstance& tr, sprState& state, int hi) : tr_(tr), state_(state), hi_(hi) {
+    if (tr.grouped) constrainedTaxa_ = ConstrainedTaxa(tr);
+  }
+
+  // The subtree at p->back, in places from `lo` nodes away on.
+  void Run(nodeptr p, int lo);
+
+ private:
+  // A branch to try, by its end that looks away from the gap.
+  struct Place {
+    nodeptr q;
+    int distance;   // nodes between it and the gap
+    TaxaHash near;  // the constrained taxa on the near side
+  };
+  TaxaHash TaxaBehind(nodeptr p) const {
+    return tr_.grouped ? constrainedTaxa_[p - tr_.storage.nodes.data()] : 0;
+  }
+  void addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo);
+  void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
+  bool testInsertBIG(nodeptr p, nodeptr q);
+  bool PassesCutoff(double base);
+
+  treeInstance& tr_;
+  sprState& state_;
+  int hi_;
+  std::vector<TaxaHash> constrainedTaxa_;
+  std::vector<double> joinBranchZ_;  // of the branch where p was
+  std::vector<Place> waiting_;
+};
+
+void InsertionScan::Run(nodeptr p, int lo) {
+  const nodeptr p1 = p->next->back;
+  const nodeptr p2 = p->next->next->back;
+  const std::vector<double> z1 = BranchValues(tr_, p1);
+  const std::vector<double> z2 = BranchValues(tr_, p2);
+  joinBranchZ_ = removeNodeBIG(tr_, p);
+  addTraverseBIG(p, p1, p2, lo);
+  addTraverseBIG(p, p2, p1, lo);
+  LinkBetween(p, p1, z1, p2, z2);
+  newviewGeneric(tr_, p);
+}
+
+// Goes depth first, so that a vector is mostly turned for the branch next to the last one.
+void InsertionScan::addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo) {
+  ListPlaces(p, side, 1, TaxaBehind(otherSide));
+  while (!waiting_.empty()) {
+    const Place place = waiting_.back();
+    waiting_.pop_back();
+    if (place.distance >= lo && !testInsertBIG(p, place.q)) continue;
+    if (place.distance < hi_) ListPlaces(p, place.q, place.distance + 1, place.near);
+  }
+}
+
+void InsertionScan::ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near) {
+  if (isTip(q->number, tr_.mxtips)) return;
+  const nodeptr left = q->next->back;
+  const nodeptr right = q->next->next->back;
+  for (const auto& [ahead, passed] : {std::pair{right, left}, std::pair{left, right}}) {
+    const TaxaHash passedTaxa = TaxaBehind(passed);
+    if (!MayPass(tr_, TaxaBehind(p->back), near, passedTaxa, TaxaBehind(ahead))) continue;
+    waiting_.push_back({ahead, distance, near ^ passedTaxa});
+  }
+}
+
+// Inserts p at q, scores the tree and takes p out again. Returns whether to go on beyond q.
+bool InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
+  const double base = state_.bestMoveLH;
+  const nodeptr r = q->back;
+  const nodeptr s = p->back;
+  const std::vector<double> zq = BranchValues(tr_, q);
+  const std::vector<double> zs = BranchValues(tr_, p);
+  insertBIG(tr_, p, q, state_.Thorough);
+  // Each looks at the branch to which the vectors were turned last.
+  evaluateGeneric(tr_, state_.Thorough ? p->next->next : p);
+
+  if (tr_.likelihood > state_.subtreeBestLH) {
+    state_.subtreeBestLH = tr_.likelihood;
+    state_.bestPruneNode = p;
+    state_.bestInsertBranch = q;
+    state_.bestJoinBranchZ = joinBranchZ_;
+    state_.bestInsertZQ = BranchValues(tr_, p->next);
+    state_.bestInsertZR = BranchValues(tr_, p->next->next);
+    state_.bestInsertZS = BranchValues(tr_, p);
+  }
+  state_.bestMoveLH = std::max(state_.bestMoveLH, tr_.likelihood);
+
+  hookup(q, r, zq);
+  Detach(p);
+  hookup(p, s, zs);
+  return PassesCutoff(base);
+}
+
+bool InsertionScan::PassesCutoff(double base) {
+  const double drop = base - tr_.likelihood;
+  if (!tr_.useSearchCutoff || drop <= 0.0) return true;
+  state_.cutoffDropSum += drop;
+  ++state_.cutoffDropCount;
+  return !(drop >= state_.cutoffThreshold);
+}
+
+// Whether a branch lies that many nodes away from p, not counting the side of p->back.
+bool HasPlaces(const treeInstance& tr, nodeptr p, int distance) {
+  if (isTip(p->number, tr.mxtips)) return false;
+  return distance == 0 || HasPlaces(tr, p->next->back, distance - 1) ||
+         HasPlaces(tr, p->next->next->back, distance - 1);
+}
+
+}  // namespace
+
+std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p) {
+  const nodeptr p1 = p->next->back;
+  const nodeptr p2 = p->next->next->back;
+  std::vector<double> z = BranchValues(tr, p1);
+  for (int set = 0; set < tr.numBranches; ++set) z[set] *= p2->z[set];
+  z = makenewzGeneric(tr, p1, p2, z, kNewtonSteps, false);
+  hookup(p1, p2, z);
+  Detach(p);
+  return z;
+}
+
+void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough) {
+  if (thorough) {
+    InsertThorough(tr, p, q);
+    return;
+  }
+  std::vector<double> half = BranchValues(tr, q);
+  for (double& value : half) value = std::clamp(std::sqrt(value), zmin, zmax);
+  LinkBetween(p, q, half, q->back, half);
+  newviewGeneric(tr, p);
+}
+
+void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
+  if (lo > hi) return;
+  InsertionScan scan(tr, state, hi);
+  const nodeptr q = p->back;
+  const auto mayMove = [&](nodeptr subtree) {
+    return !tr.constrained || tipHomogeneityChecker(tr, subtree, 0);
+  };
+  if (HasPlaces(tr, p, lo) && mayMove(q)) scan.Run(p, lo);
+  // The nearest places of this subtree give the same trees as those of the other one.
+  lo = std::max(lo, 2);
+  if (HasPlaces(tr, q, lo) && mayMove(p)) scan.Run(q, lo);
+}
+
+void restoreTreeFast(treeInstance& tr, const sprState& state) {
+  const nodeptr p = state.bestPruneNode;
+  hookup(p->next->back, p->next->next->back, state.bestJoinBranchZ);
+  insertBIG(tr, p, state.bestInsertBranch, state.Thorough);
+  if (state.Thorough) {
+    evaluateGeneric(tr, p->next->next);
+  } else {
+    tr.likelihood = state.bestMoveLH;
+  }
+}
+
+void restoreTopologyOnly(treeInstance& tr, const sprState& state, bestTreeList& list) {
+  const nodeptr p = state.bestPruneNode;
+  const nodeptr p1 = p->next->back;
+  const nodeptr p2 = p->next->next->back;
+  const nodeptr s = p->back;
+  const std::vector<double> z1 = BranchValues(tr, p1);
+  const std::vector<double> z2 = BranchValues(tr, p2);
+  const std::vector<double> zs = BranchValues(tr, s);
+  hookup(p1, p2, state.bestJoinBranchZ);
+  const nodeptr q = state.bestInsertBranch;
+  const nodeptr r = q->back;
+  const std::vector<double> zq = BranchValues(tr, q);
+  LinkBetween(p, q, state.bestInsertZQ, r, state.bestInsertZR);
+  hookup(p, s, state.bestInsertZS);
+
+  const double likelihood = std::exchange(tr.likelihood, state.subtreeBestLH);
+  saveBestTree(list, tr);
+  tr.likelihood = likelihood;
+
+  hookup(q, r, zq);
+  hookup(p, s, zs);
+  LinkBetween(p, p1, z1, p2, z2);
+}
+
+}  // namespace tarpan

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "tarpan/records/tree_records.hpp"
+#include "tarpan/search/best_trees.hpp"
+
+namespace tarpan {
+
+// To prune p: the inner node of p leaves its place between p->next->back and p->next->next->back,
+// with the subtree at p->back. To insert p at q: it goes into the branch between q and q->back.
+
+// What a search knows about the moves that it has tried. A new search begins with a new record.
+struct sprState {
+  // Whether the three branches at an insertion are fitted before it is scored. If not, the split
+  // branch gets two halves.
+  bool Thorough = false;
+
+  double moveBaseLH = unlikely;     // of the tree as it is
+  double bestMoveLH = unlikely;     // the same, or that of the best move that beats it
+  double subtreeBestLH = unlikely;  // the best place for the subtree at hand, better or not
+
+  // The best of these moves, with the branch that pruning leaves behind and, if it was thorough,
+  // the branches from p to q, to q's old neighbour and to the subtree.
+  nodeptr bestPruneNode = nullptr, bestInsertBranch = nullptr;
+  std::vector<double> bestJoinBranchZ, bestInsertZQ, bestInsertZR, bestInsertZS;
+
+  // With `useSearchCutoff`: nothing is tried beyond an insertion that costs this much. It is what
+  // an insertion cost on average in the sweep before.
+  double cutoffThreshold = 0.0;
+  double cutoffDropSum = 0.0;
+  std::uint64_t cutoffDropCount = 0;
+  bool isFirstSweep = true;
+  bool halveCutoff = false;
+};
+
+// Prunes p. Returns the fitted values of the branch that closes the gap.
+std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p);
+
+// Inserts p at q. The vector of p is up to date then.
+void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough);
+
+// Tries both subtrees that meet at the branch of p in all places whose distance lies between `lo`
+// and `hi` nodes and that the constraints allow. The tree stays as it is.
+void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi);
+
+// Makes the best move. `likelihood` is then what was found when it was tried, or after a thorough
+// one that of the tree.
+void restoreTreeFast(treeInstance& tr, const sprState& state);
+
+// Saves the tree that the best move would give, a thorough one. The tree stays as it is.
+void restoreTopologyOnly(treeInstance& tr, const sprState& state, bestTreeList& list);
+
+}  // namespace tarpan

@@ -1,0 +1,137 @@
+#include "tarpan/search/spr_search.hpp"
+
+#include "tarpan/base/console.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/models/binary_model_file.hpp"
+#include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/reports/result_files.hpp"
+#include "tarpan/search/spr_sweep.hpp"
+#include "tarpan/trees/bipartitions.hpp"
+
+namespace tarpan {
+namespace {
+
+// Ends a phase of the search (-D) when its cycles hardly change the tree any more.
+class ConvergenceTest {
+ public:
+  explicit ConvergenceTest(bool isFast) : isFast_(isFast) {}
+
+  // To be asked once before each cycle.
+  bool HasConverged(const treeInstance& tr) {
+    if (!tr.searchConvergenceCriterion) return false;
+    const double distance = convergenceCriterion(tr, last_);
+    const int cycle = cycle_++;
+    if (cycle == 0) return false;
+    if (distance > kMostDistance) {
+      printBothOpen("ML search convergence criterion %s cycle %d->%d Relative Robinson-Foulds %f\n",
+                    isFast_ ? "fast" : "thorough", cycle - 1, cycle, distance);
+      return false;
+    }
+    printBothOpen("ML %s converged at %s SPR cycle %d with stopping criterion\n",
+                  isFast_ ? "fast search" : "search", isFast_ ? "fast" : "thorough", cycle);
+    printBothOpen(
+        "Relative Robinson-Foulds (RF) distance between respective best trees after one succseful "
+        "SPR cycle: %f%%\n",
+        distance);
+    return true;
+  }
+
+ private:
+  static constexpr double kMostDistance = 0.01;
+  bool isFast_;
+  int cycle_ = 0;
+  bipartitionHashTable last_;
+};
+
+class LazySearch {
+ public:
+  LazySearch(treeInstance& tr, analysisDef& adef) : tr_(tr), adef_(adef) {}
+
+  void Run() {
+    if (adef_.useBinaryModelFile) {
+      readBinaryModel(tr_);
+      evaluateGenericInitrav(tr_, tr_.start);
+    }
+    FitModel(10.0);
+    printLog(tr_, adef_, false);
+    saveBestTree(best_, tr_);
+    adef_.bestRearrangement = adef_.initialRearrangementGiven
+                                  ? adef_.initialRearrangement
+                                  : determineRearrangementSetting(tr_, state_, adef_, best_);
+    FitModel(5.0);
+    saveBestTree(best_, tr_);
+    RunFastCycles();
+
+    state_.Thorough = true;
+    recallBestTree(best_, 1, tr_);
+    FitModel(1.0);
+    RunThoroughCycles();
+    printLog(tr_, adef_, false);
+    printResult(tr_, adef_, false);
+  }
+
+ private:
+  void FitModel(double epsilon) {
+    if (adef_.useBinaryModelFile) {
+      treeEvaluate(tr_, 2.0);
+    } else {
+      modOpt(tr_, adef_, false, false, epsilon);
+    }
+  }
+
+  // Returns whether the cycle has found a better tree.
+  bool RunCycle(int lo, int hi) {
+    const double previous = tr_.likelihood;
+    treeOptimizeRapid(tr_, state_, lo, hi, adef_, candidates_);
+    return AdoptCandidates(tr_, candidates_, previous, best_);
+  }
+
+  void RunFastCycles() {
+    ConvergenceTest convergence(true);
+    do {
+      recallBestTree(best_, 1, tr_);
+      if (convergence.HasConverged(tr_)) return;
+      treeEvaluate(tr_, 1.0);
+      saveBestTree(best_, tr_);
+      printLog(tr_, adef_, false);
+      printResult(tr_, adef_, false);
+    } while (RunCycle(1, adef_.bestRearrangement));
+  }
+
+  // Goes farther after each cycle that finds nothing, and back to the nearest places after the
+  // others.
+  void RunThoroughCycles() {
+    ConvergenceTest convergence(false);
+    const int step = adef_.rearrangementStep;
+    int lo = 1, hi = step;
+    for (bool improved = true;; improved = RunCycle(lo, hi)) {
+      recallBestTree(best_, 1, tr_);
+      if (improved) {
+        printResult(tr_, adef_, false);
+        lo = 1;
+        hi = step;
+        if (convergence.HasConverged(tr_)) return;
+      } else {
+        lo += step;
+        hi += step;
+        if (hi > adef_.maxRearrangement) return;
+      }
+      treeEvaluate(tr_, 1.0);
+      saveBestTree(best_, tr_);
+      printLog(tr_, adef_, false);
+    }
+  }
+
+  treeInstance& tr_;
+  analysisDef& adef_;
+  sprState state_;
+  bestTreeList best_{1};
+  bestTreeList candidates_{20};
+};
+
+}  // namespace
+
+void computeBIGRAPID(treeInstance& tr, analysisDef& adef) { LazySearch(tr, adef).Run(); }
+
+}  // namespace tarpan

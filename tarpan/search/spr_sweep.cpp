@@ -1,0 +1,150 @@
+#include "tarpan/search/spr_sweep.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/reports/result_files.hpp"
+#include "tarpan/trees/random_tree.hpp"
+#include "tarpan/trees/tree_walks.hpp"
+
+namespace tarpan {
+namespace {
+
+// The branches whose subtrees did best in a fast sweep, in no order.
+class InfoList {
+ public:
+  void insertInfoList(nodeptr p, double likelihood) {
+    if (likelihood == unlikely) return;
+    if (entries_.size() < kCapacity) {
+      entries_.emplace_back(likelihood, p);
+      return;
+    }
+    const auto weakest = std::ranges::min_element(entries_, {}, &Entry::first);
+    if (likelihood > weakest->first) *weakest = {likelihood, p};
+  }
+  auto begin() const { return entries_.begin(); }
+  auto end() const { return entries_.end(); }
+
+ private:
+  using Entry = std::pair<double, nodeptr>;
+  static constexpr std::size_t kCapacity = 50;
+  std::vector<Entry> entries_;
+};
+
+// The places in `nodep` of all branches: their order in a sweep.
+std::vector<int> BranchOrder(const treeInstance& tr, analysisDef& adef) {
+  const int count = 2 * tr.mxtips - 2;
+  std::vector<int> order(count + 1);
+  std::iota(order.begin(), order.end(), 0);
+  if (adef.fixedStartTreeRuns) order = makePermutation(count, adef);
+  order.erase(order.begin());
+  return order;
+}
+
+void BeginSweep(treeInstance& tr, sprState& state) {
+  nodeRectifier(tr);
+  state.moveBaseLH = state.bestMoveLH = tr.likelihood;
+}
+
+void SetCutoff(const treeInstance& tr, sprState& state) {
+  state.cutoffThreshold = state.isFirstSweep
+                              ? tr.likelihood / -1000.0
+                              : state.cutoffDropSum / static_cast<double>(state.cutoffDropCount);
+  if (state.halveCutoff) state.cutoffThreshold *= 0.5;
+  state.isFirstSweep = false;
+  state.cutoffDropSum = 0.0;
+  state.cutoffDropCount = 0;
+}
+
+// Tries both subtrees at p and makes the best move if the tree gains by it.
+bool Improve(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
+  state.subtreeBestLH = unlikely;
+  rearrangeBIG(tr, state, p, lo, hi);
+  if (state.bestMoveLH <= state.moveBaseLH) return false;
+  restoreTreeFast(tr, state);
+  state.moveBaseLH = state.bestMoveLH = tr.likelihood;
+  return true;
+}
+
+void ImproveThoroughly(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi,
+                       bestTreeList& list) {
+  if (Improve(tr, state, p, lo, hi)) {
+    saveBestTree(list, tr);
+  } else if (state.subtreeBestLH != unlikely) {
+    restoreTopologyOnly(tr, state, list);
+  }
+}
+
+}  // namespace
+
+void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analysisDef& adef,
+                       bestTreeList& list) {
+  hi = std::min(hi, tr.ntips - 3);
+  resetBestTree(list);
+  BeginSweep(tr, state);
+  if (tr.useSearchCutoff) SetCutoff(tr, state);
+  const std::vector<int> order = BranchOrder(tr, adef);
+  if (state.Thorough) {
+    for (const int i : order) ImproveThoroughly(tr, state, tr.nodep[i], lo, hi, list);
+    return;
+  }
+  InfoList promising;
+  for (const int i : order) {
+    Improve(tr, state, tr.nodep[i], lo, hi);
+    promising.insertInfoList(tr.nodep[i], state.subtreeBestLH);
+  }
+  // The thorough insertions need not come across the tree that the fast ones have made.
+  tr.likelihood = state.moveBaseLH;
+  saveBestTree(list, tr);
+  state.Thorough = true;
+  for (const auto& [likelihood, p] : promising) ImproveThoroughly(tr, state, p, lo, hi, list);
+  state.Thorough = false;
+}
+
+bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
+                     bestTreeList& best) {
+  constexpr double kSmallestGain = 0.01;
+  double highest = previous;
+  for (int rank = 1; rank <= candidates.count(); ++rank) {
+    recallBestTree(candidates, rank, tr);
+    treeEvaluate(tr, 0.25);
+    if (tr.likelihood <= highest || tr.likelihood - previous <= kSmallestGain) continue;
+    highest = tr.likelihood;
+    saveBestTree(best, tr);
+  }
+  return highest > previous;
+}
+
+int determineRearrangementSetting(treeInstance& tr, sprState& state, analysisDef& adef,
+                                  const bestTreeList& start) {
+  constexpr int kStep = 5;
+  constexpr int kLongest = 25;
+  const bool useCutoff = std::exchange(tr.useSearchCutoff, false);
+  const std::vector<int> order = BranchOrder(tr, adef);
+  bestTreeList trees(1);
+  double best = tr.likelihood;
+  int chosen = kStep;
+  bool improved = true;
+  for (int distance = kStep; improved && distance <= kLongest; distance += kStep) {
+    recallBestTree(start, 1, tr);
+    BeginSweep(tr, state);
+    distance = std::min(distance, tr.ntips - 3);
+    for (const int i : order) Improve(tr, state, tr.nodep[i], 1, distance);
+    treeEvaluate(tr, 0.25);
+    saveBestTree(trees, tr);
+    improved = tr.likelihood > best;
+    if (!improved) continue;
+    printLog(tr, adef, false);
+    chosen = distance;
+    best = tr.likelihood;
+  }
+  recallBestTree(trees, 1, tr);
+  tr.useSearchCutoff = useCutoff;
+  return chosen;
+}
+
+}  // namespace tarpan

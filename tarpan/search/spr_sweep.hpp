@@ -1,0 +1,26 @@
+#pragma once
+
+#include "tarpan/records/settings.hpp"
+#include "tarpan/search/spr_moves.hpp"
+
+namespace tarpan {
+
+// Moves subtrees from place to place, each once, at most `hi` nodes away and at least `lo`. A move
+// that makes the tree better is kept at once. The best trees on the way, made by thorough
+// insertions, end up in `list`. `likelihood` is up to date before. -f t draws the order of
+// subtrees.
+void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analysisDef& adef,
+                       bestTreeList& list);
+
+// Fits the lengths of these trees a little and puts those that beat the tree of the last sweep
+// into `best`. `previous` is the likelihood before the sweep. Returns whether there is a better
+// one.
+bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
+                     bestTreeList& best);
+
+// How far subtrees should move at most: tries longer and longer ways from the tree in `start`, as
+// long as that pays. The best tree on the way is then in `tr`.
+int determineRearrangementSetting(treeInstance& tr, sprState& state, analysisDef& adef,
+                                  const bestTreeList& start);
+
+}  // namespace tarpan

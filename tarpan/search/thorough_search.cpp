@@ -1,0 +1,60 @@
+#include "tarpan/search/thorough_search.hpp"
+
+#include <algorithm>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/newton.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/records/node_links.hpp"
+#include "tarpan/trees/tree_walks.hpp"
+
+namespace tarpan {
+namespace {
+
+// One Newton step on each branch from p on, down to `depth` branches away.
+void qsmoothLocal(treeInstance& tr, nodeptr p, int depth) {
+  if (depth == 0) return;
+  const std::vector<double> before(p->z, p->z + tr.numBranches);
+  hookup(p, p->back, makenewzGeneric(tr, p, p->back, before, 1, false));
+  if (isTip(p->number, tr.mxtips)) return;
+  qsmoothLocal(tr, p->next->back, depth - 1);
+  qsmoothLocal(tr, p->next->next->back, depth - 1);
+  newviewGeneric(tr, p);
+}
+
+// Fits the branches around the node of p, then evaluates the tree.
+void quickSmoothLocal(treeInstance& tr, nodeptr p, int depth) {
+  nodeptr q = p;
+  do {
+    qsmoothLocal(tr, q->back, depth - 1);
+    q = q->next;
+  } while (q != p);
+  evaluateGeneric(tr, p);
+}
+
+}  // namespace
+
+void treeOptimizeThorough(treeInstance& tr, sprState& state, int lo, int hi) {
+  constexpr int kDepth = 3;
+  nodeRectifier(tr);
+  hi = std::min(hi, tr.ntips - 3);
+  state.moveBaseLH = state.bestMoveLH = tr.likelihood;
+  savedTopology before;
+  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
+    state.subtreeBestLH = unlikely;
+    rearrangeBIG(tr, state, tr.nodep[i], lo, hi);
+    if (state.subtreeBestLH == unlikely) continue;
+    const bool isBetter = state.bestMoveLH > state.moveBaseLH;
+    tr.likelihood = state.moveBaseLH;
+    if (!isBetter) SaveTopology(tr, before);
+    restoreTreeFast(tr, state);
+    quickSmoothLocal(tr, state.bestInsertBranch, kDepth);
+    if (!isBetter && tr.likelihood < state.moveBaseLH) {
+      RecallTopology(before, tr);
+      onlyInitrav(tr, tr.start);
+    }
+    state.moveBaseLH = state.bestMoveLH = tr.likelihood;
+  }
+}
+
+}  // namespace tarpan
