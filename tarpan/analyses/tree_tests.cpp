@@ -15,7 +15,6 @@
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/replicates.hpp"
-#include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/start/tree_reader.hpp"
@@ -96,7 +95,6 @@ Difference CompareSites(const std::vector<int>& weights, const std::vector<doubl
 
 void computeELW(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName) {
   const File file = getNumberOfTrees(tr, treeSetFileName, adef);
-  initModel(tr, adef);
   if (tr.treeCount < 2) {
     printBothOpen(
         "Error, there is only one tree in file %s which you want to use to conduct an ELW test\n",

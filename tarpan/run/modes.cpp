@@ -5,6 +5,10 @@
 #include <string>
 
 #include "tarpan/alignment/derived_alignments.hpp"
+#include "tarpan/analyses/calibrated_weights.hpp"
+#include "tarpan/analyses/distances.hpp"
+#include "tarpan/analyses/tree_set_scores.hpp"
+#include "tarpan/analyses/tree_tests.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/models/model_start.hpp"
@@ -57,8 +61,33 @@ void AnalyseTrees(treeInstance& tr, analysisDef& adef) {
   Analyse(tr, runFiles.bootStrapFile, adef);
 }
 
-bool FitsOneTree(const analysisDef& adef) { return !adef.likelihoodTest; }
+template <auto Analyse>
+void ScoreTrees(treeInstance& tr, analysisDef& adef) {
+  initModel(tr, adef);
+  Analyse(tr, adef, runFiles.bootStrapFile);
+}
+
+void TestTrees(treeInstance& tr, analysisDef& adef) {
+  initModel(tr, adef);
+  getStartingTree(tr, adef);
+  computeLHTest(tr, adef, runFiles.bootStrapFile);
+}
+
+void ListDistances(treeInstance& tr, analysisDef& adef) {
+  initModel(tr, adef);
+  getStartingTree(tr, adef);
+  computeDistances(tr, adef);
+}
+
+void WeighColumns(treeInstance& tr, analysisDef& adef) {
+  initModel(tr, adef);
+  getStartingTree(tr, adef);
+  modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
+  morphologicalCalibration(tr, adef);
+}
+
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
+bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 bool WantsStartingTree(const analysisDef& adef) { return adef.parsimonyTreeOnly; }
 bool WantsBestTree(const analysisDef& adef) {
   return adef.boot == 0 && adef.rapidBootstrapSeed == 0;
@@ -66,17 +95,23 @@ bool WantsBestTree(const analysisDef& adef) {
 
 // The first row that applies counts.
 constexpr auto kModes = std::to_array<Mode>({
+    {MODEL_OPTIMIZATION, ComparesTrees, TestTrees, false},
+    {MODEL_OPTIMIZATION, nullptr, OptimiseModel, true},
     {ML_SEARCH, WantsStartingTree, BuildStartingTree, false},
     {ML_SEARCH, WantsBestTree, doInference, false},
     {DRAW_SUPPORT, nullptr, DrawSupports, true},
+    {SITE_LIKELIHOODS, nullptr, ScoreTrees<computePerSiteLLs>, true},
     {PARSIMONY_ADDITION, nullptr, CompleteTree, true},
+    {PAIRWISE_DISTANCES, nullptr, ListDistances, false},
     {BOOTSTRAP_ALIGNMENTS, nullptr, WriteReplicates, false},
+    {ELW_TEST, nullptr, ScoreTrees<computeELW>, false},
     {BOOTSTOP_ONLY, nullptr, AnalyseTrees<computeBootStopOnly>, false},
+    {TREE_SET_LIKELIHOODS, nullptr, ScoreTrees<computeAllLHs>, false},
     {COMPARE_BIPARTITIONS, nullptr, AnalyseTrees<compareBips>, false},
     {RF_DISTANCES, nullptr, AnalyseTrees<computeRF>, false},
+    {MORPH_CALIBRATOR, nullptr, WeighColumns, false},
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
-    {MODEL_OPTIMIZATION, FitsOneTree, OptimiseModel, true},
 });
 
 }  // namespace
