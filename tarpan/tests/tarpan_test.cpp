@@ -84,4 +84,35 @@ TEST_F(TarpanTest, ChecksAnAlignment) {
   EXPECT_THAT(run.output, EndsWith("Alignment format can be read by Tarpan \n"));
 }
 
+struct AnalysisRow {
+  std::string name;
+  std::vector<std::string> options;
+  std::string output;
+};
+class AnalysisTest : public TarpanTest, public testing::WithParamInterface<AnalysisRow> {};
+
+TEST_P(AnalysisTest, EndsWithItsResult) {
+  Write("trees", "((ape,bat),(cat,dog),emu);\n((ape,emu),(cat,bat),dog);\n");
+  std::vector<std::string> command = {"tarpanHPC-SSE3", "-m", "GTRGAMMA", "-n", "r", "-p", "1"};
+  command.insert(command.end(), GetParam().options.begin(), GetParam().options.end());
+  const Outcome run = Tarpan(command);
+  EXPECT_EQ(run.status, 0);
+  EXPECT_THAT(run.output, HasSubstr(GetParam().output));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Modes, AnalysisTest,
+    testing::Values(
+        AnalysisRow{"TreeLikelihoods", {"-f", "n", "-z", "trees"}, "All evaluated trees"},
+        AnalysisRow{"SiteLikelihoods", {"-f", "g", "-z", "trees"}, "Per-site Log Likelihoods"},
+        AnalysisRow{"TestAgainstTheBest", {"-f", "h", "-t", "a.tree", "-z", "trees"}, " No (1%)\n"},
+        AnalysisRow{"ExpectedWeights",
+                    {"-f", "w", "-b", "1", "-#", "5", "-z", "trees"},
+                    "Best-Scoring tree is tree 0 "},
+        AnalysisRow{"Distances", {"-f", "x"}, "Distances written to file: "},
+        AnalysisRow{"ColumnWeights",
+                    {"-f", "u", "-t", "a.tree", "-#", "2"},
+                    "integer weight file written to: "}),
+    [](const auto& test) { return test.param.name; });
+
 }  // namespace
