@@ -27,9 +27,13 @@
 namespace tarpan {
 namespace {
 
-void OptimiseModel(treeInstance& tr, analysisDef& adef) {
+void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
   initModel(tr, adef);
   getStartingTree(tr, adef);
+}
+
+void OptimiseModel(treeInstance& tr, analysisDef& adef) {
+  BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, true, adef.likelihoodEpsilon);
   writeBinaryModel(tr);
   printLog(tr, adef, true);
@@ -38,15 +42,8 @@ void OptimiseModel(treeInstance& tr, analysisDef& adef) {
 
 // Adds the taxa that the tree lacks.
 void CompleteTree(treeInstance& tr, analysisDef& adef) {
-  initModel(tr, adef);
-  getStartingTree(tr, adef);
+  BuildStartingTree(tr, adef);
   printStartingTree(tr, adef, true);
-}
-
-// -y: the run ends when it has written the tree.
-void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
-  initModel(tr, adef);
-  getStartingTree(tr, adef);
 }
 
 void WriteReplicates(treeInstance& tr, analysisDef& adef) { generateBS(tr, adef); }
@@ -68,26 +65,24 @@ void ScoreTrees(treeInstance& tr, analysisDef& adef) {
 }
 
 void TestTrees(treeInstance& tr, analysisDef& adef) {
-  initModel(tr, adef);
-  getStartingTree(tr, adef);
+  BuildStartingTree(tr, adef);
   computeLHTest(tr, adef, runFiles.bootStrapFile);
 }
 
 void ListDistances(treeInstance& tr, analysisDef& adef) {
-  initModel(tr, adef);
-  getStartingTree(tr, adef);
+  BuildStartingTree(tr, adef);
   computeDistances(tr, adef);
 }
 
 void WeighColumns(treeInstance& tr, analysisDef& adef) {
-  initModel(tr, adef);
-  getStartingTree(tr, adef);
+  BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
   morphologicalCalibration(tr, adef);
 }
 
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
+// -y: the run ends when it has written the tree.
 bool WantsStartingTree(const analysisDef& adef) { return adef.parsimonyTreeOnly; }
 bool WantsBestTree(const analysisDef& adef) {
   return adef.boot == 0 && adef.rapidBootstrapSeed == 0;
