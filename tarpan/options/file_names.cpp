@@ -44,7 +44,8 @@ bool IsResultOfThisRun(const std::string& path) {
   const std::string name = file.filename().string();
   const std::size_t dot = name.find('.');
   if (!name.starts_with("Tarpan_") || dot == std::string::npos) return false;
-  std::string_view rest = std::string_view(name).substr(dot + 1);
+  std::string_view rest = name;
+  rest.remove_prefix(dot + 1);
   if (!rest.starts_with(runFiles.run_id)) return false;
   rest.remove_prefix(runFiles.run_id.size());
   TakeNumber(rest, ".RUN.");
