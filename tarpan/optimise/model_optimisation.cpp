@@ -111,6 +111,23 @@ void RunRounds(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
   } while (std::abs(before - tr.likelihood) > likelihoodEpsilon);
 }
 
+// On a tree that the data speak against, the lengths can have several peaks: a branch that has
+// shrunk to nothing hides what its neighbours could do. Other start lengths lead to the others.
+void TryOtherLengths(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
+  for (const double z : {0.95, 0.7, 0.5}) {
+    const FitPosition first(tr);
+    const double best = tr.likelihood;
+    std::ranges::fill(tr.storage.z, z);
+    evaluateGenericInitrav(tr, tr.start);
+    treeEvaluate(tr, 1.0);
+    if (tr.likelihood > best + likelihoodEpsilon) {
+      RunRounds(tr, maxCategories, likelihoodEpsilon);
+    } else {
+      first.Restore(tr);
+    }
+  }
+}
+
 // Slow sites and invariable ones can explain the same data, so the likelihood often has a second
 // peak where there are no invariable sites. This fits everything anew from there, too.
 void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef,
@@ -145,9 +162,11 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   if (testGaps) testGapped(tr);
   if (resetModel) treeEvaluate(tr, 0.25);
   RunRounds(tr, adef.rateCategoryCount, likelihoodEpsilon);
-  if (resetModel && tr.rateHetModel == GAMMA_I) {
-    TryWithoutInvariableSites(tr, adef, likelihoodEpsilon);
-  }
+  // A coarse fit prepares a search, which looks for better trees anyway.
+  constexpr double kCoarse = 1.0;
+  if (!resetModel || likelihoodEpsilon >= kCoarse) return;
+  TryOtherLengths(tr, adef.rateCategoryCount, likelihoodEpsilon);
+  if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, likelihoodEpsilon);
 }
 
 }  // namespace tarpan

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <random>
 #include <string>
 
 #include <gmock/gmock.h>
@@ -85,6 +86,26 @@ TEST(ModelOptimisationTest, FindsNothingWorseWithInvariableSitesThanWithout) {
     initModel(tr, adef);
     modOpt(tr, adef, true, false, kFine);
     EXPECT_GT(tr.likelihood, plain.likelihood - 0.02) << "seed " << seed;
+  }
+}
+
+TEST(ModelOptimisationTest, FindsTheHighestPeakOfLengthsOnAWrongTree) {
+  OneThread threads;
+  for (const unsigned seed : {23, 47, 59}) {
+    const int patterns = seed == 23 ? 200 : 60;
+    treeInstance tr =
+        MakeExampleTree(threads, {.taxa = 12, .patterns = patterns, .gaps = 0.0, .seed = seed});
+    std::mt19937 random(seed + 100);
+    LinkRandomTree(tr, random);
+    initModel(tr, {});
+    modOpt(tr, {}, true, false, 0.01);
+    const double fitted = tr.likelihood;
+    for (const double z : {0.4, 0.6, 0.8, 0.99}) {
+      std::ranges::fill(tr.storage.z, z);
+      evaluateGenericInitrav(tr, tr.start);
+      treeEvaluate(tr, 1.0);
+      EXPECT_LT(tr.likelihood, fitted + 0.1) << "seed " << seed << ", from " << z;
+    }
   }
 }
 
