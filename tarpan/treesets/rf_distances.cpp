@@ -22,18 +22,15 @@ struct LabelledTrees {
   std::vector<std::vector<int>> supports;  // of each tree's splits; none when they aren't labelled
 };
 
-// Whether all trees so far have supports. What they are missing ends the run with a message: half a
-// set of labels is more likely a mistake than a wish for plain distances.
-bool CheckLabels(const treeInstance& tr, const NodeLabels& labels, bool isFirst, bool isWeighted) {
-  if (labels.others > 0 && (isFirst || isWeighted)) {
+// Whether the labels of a tree serve as supports. If some are missing the run ends with a message.
+bool AreSupports(const treeInstance& tr, const NodeLabels& labels) {
+  if (labels.others > 0) {
     printBothOpen(
-        "\nWARNING: the trees have support values that aren't whole numbers: only distances that "
-        "don't need them will be computed\n\n");
+        "\nWARNING: the trees have support values that aren't whole numbers, so distances that are "
+        "weighted by them will not be computed\n\n");
     return false;
   }
-  if (!isFirst && !isWeighted) return false;
   const int wanted = tr.mxtips - 3;
-  if (isFirst && labels.numbers == 0) return false;
   if (labels.numbers != wanted) {
     Refuse(
         "Error: a tree has support values on %d of its %d inner branches. Either all trees must "
@@ -51,7 +48,8 @@ LabelledTrees ReadLabelledTrees(treeInstance& tr, const std::string& path,
   for (int i = 0; i < tr.treeCount; ++i) {
     const NodeLabels labels = ReadTree(file.get(), tr, false, true);
     RequireAllTaxa(tr);
-    isWeighted = CheckLabels(tr, labels, i == 0, isWeighted);
+    if (i == 0) isWeighted = labels.numbers + labels.others > 0;
+    if (isWeighted) isWeighted = AreSupports(tr, labels);
     trees.set.Add(tr);
     if (!isWeighted) continue;
     std::vector<int>& supports = trees.supports.emplace_back();
@@ -76,13 +74,13 @@ std::vector<Distances> MeasureRow(const LabelledTrees& trees, const SplitPlaces&
     distances[j] = {static_cast<std::int64_t>(splits), totals[row] + totals[j], 0};
   }
   for (std::size_t i = 0; i < trees.set.trees[row].size(); ++i) {
-    const int support = trees.supports.empty() ? 0 : trees.supports[row][i];
+    const std::int64_t support = trees.supports.empty() ? 0 : trees.supports[row][i];
     const std::span<const SplitPlaces::Place> others = places.Of(trees.set.trees[row][i]);
     for (auto other = others.rbegin(); other->tree > row; ++other) {
       Distances& distance = distances[other->tree];
       distance.rf -= 2;
       if (trees.supports.empty()) continue;
-      const int otherSupport = trees.supports[other->tree][other->index];
+      const std::int64_t otherSupport = trees.supports[other->tree][other->index];
       distance.weighted -= std::abs(support) + std::abs(otherSupport);
       distance.weightedShared += 2 * std::abs(support - otherSupport);
     }
@@ -124,7 +122,7 @@ Distances WriteRows(JobRunner& threads, const LabelledTrees& trees, double large
   const SplitPlaces places(trees.set.trees, trees.set.splits.entryCount());
   std::vector<std::int64_t> totals(trees.set.Size());
   for (std::size_t i = 0; i < trees.supports.size(); ++i) {
-    for (const int support : trees.supports[i]) totals[i] += std::abs(support);
+    for (const std::int64_t support : trees.supports[i]) totals[i] += std::abs(support);
   }
   Distances sum;
   for (int first = 0; first + 1 < trees.set.Size(); first += kRowsAtOnce) {
