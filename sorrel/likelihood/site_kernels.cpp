@@ -258,6 +258,34 @@ SIMD_CLONES void FoldAminoAcids(const SiteCounts& counts, const EdgeEnds& ends,
   Fold<20>(counts, ends, coefficients);
 }
 
+template <int States>
+SIMD_INLINE void AddPairs(const SiteCounts& counts, const EdgePairs& pairs, double* sums) {
+  constexpr int kSize = States * States;
+  for (int c = 0; c < counts.classes; ++c) {
+    std::array<Values<States>, States> rows{};
+    for (int pattern = 0; pattern < counts.patterns; ++pattern) {
+      const std::size_t block = (static_cast<std::size_t>(pattern) * counts.classes + c) * States;
+      const double* const other = pairs.rght != nullptr
+                                      ? pairs.rght + block
+                                      : pairs.tipStates + pairs.codes[pattern] * States;
+      const Values<States> rght = Values<States>::Load(other);
+      for (int x = 0; x < States; ++x) {
+        const Four left(pairs.left[block + x] * pairs.factors[pattern]);
+        for (int i = 0; i < States / 4; ++i) rows[x].packs[i] += left * rght.packs[i];
+      }
+    }
+    for (int x = 0; x < States; ++x) rows[x].Store(sums + c * kSize + x * States);
+  }
+}
+
+SIMD_CLONES void AddNucleotidePairs(const SiteCounts& counts, const EdgePairs& pairs,
+                                    double* sums) {
+  AddPairs<4>(counts, pairs, sums);
+}
+SIMD_CLONES void AddAminoAcidPairs(const SiteCounts& counts, const EdgePairs& pairs, double* sums) {
+  AddPairs<20>(counts, pairs, sums);
+}
+
 // The sums, for four patterns, of their coefficients times `growth`.
 SIMD_INLINE Four SumsOfProducts(const double* coefficients, const double* growth, int count) {
   std::array<Four, 4> rows;
@@ -350,6 +378,10 @@ double SumLogs(int patterns, const double* values, const double* scale, const do
 
 void FoldSites(const SiteCounts& counts, const EdgeEnds& ends, double* coefficients) {
   (counts.states == 4 ? FoldNucleotides : FoldAminoAcids)(counts, ends, coefficients);
+}
+
+void SumPairs(const SiteCounts& counts, const EdgePairs& pairs, double* sums) {
+  (counts.states == 4 ? AddNucleotidePairs : AddAminoAcidPairs)(counts, pairs, sums);
 }
 
 double EvaluateSites(const SiteCounts& counts, const EdgeEvaluation& evaluation, double* logs) {

@@ -51,6 +51,19 @@ struct EdgeEnds {
 };
 void FoldSites(const SiteCounts& counts, const EdgeEnds& ends, double* coefficients);
 
+// The two ends of an edge, with a factor for each pattern.
+struct EdgePairs {
+  const double* left;  // vectors
+  const double* rght;  // vectors, or null for a tip
+  const std::uint8_t* codes;
+  const double* tipStates;  // code, state: 1 where the code allows the state, else 0
+  const double* factors;
+};
+
+// Sums, for each rate class and each pair of states at the two ends, the products of their elements
+// over the patterns. The class comes first, then the state at the left end.
+void SumPairs(const SiteCounts& counts, const EdgePairs& pairs, double* sums);
+
 // An edge function at one length.
 struct EdgeEvaluation {
   const double* coefficients;

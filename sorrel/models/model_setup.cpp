@@ -160,6 +160,10 @@ void InitAminoAcids(const Compressed_Align& data, Subst_Model& model) {
 
 }  // namespace
 
+void CountFrequencies(const Compressed_Align& data, Subst_Model& model) {
+  SetFrequencies(data.base_freqs, model);
+}
+
 void Translate_Custom_Mod_String(Subst_Model& model) {
   model.rate_map_count.fill(0);
   model.n_diff_rates = 0;
@@ -223,7 +227,7 @@ void Set_Model_Parameters(Subst_Model& model) {
 void Init_Model(Compressed_Align& data, Subst_Model& model) {
   model.n_sites = data.init_len;
   if (!model.invar) data.invar.assign(data.n_patterns, -1);
-  SetFrequencies(data.base_freqs, model);
+  CountFrequencies(data, model);
   std::transform(model.freqs.begin(), model.freqs.end(), model.freqs_unscaled.begin(),
                  [](double frequency) { return 100.0 * frequency; });
   ResetOptimisedParameters(model);

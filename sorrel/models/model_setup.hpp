@@ -15,6 +15,9 @@ void Init_Model(Compressed_Align& data, Subst_Model& model);
 // probabilities do.
 void Set_Model_Parameters(Subst_Model& model);
 
+// Gives the model the frequencies of the states in an alignment.
+void CountFrequencies(const Compressed_Align& data, Subst_Model& model);
+
 // Finds out which exchangeabilities share a rate from the equal characters of `custom_string`.
 void Translate_Custom_Mod_String(Subst_Model& model);
 

@@ -5,8 +5,9 @@
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/pair_likelihood.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/models/model_family.hpp"
+#include "sorrel/models/model_setup.hpp"
 #include "sorrel/search/bionj.hpp"
-#include "sorrel/search/several_starts.hpp"
 #include "sorrel/trees/newick_reader.hpp"
 #include "sorrel/trees/rearrangements.hpp"
 #include "sorrel/trees/tree_building.hpp"
@@ -49,7 +50,9 @@ std::unique_ptr<Phylo_Tree> Read_User_Tree(const std::string& text, Compressed_A
   Order_Tree_CSeq(TipNames(*tree), data);
   if (!tree->has_branch_lengths) {
     if (!quiet) Sorrel_Printf("\n. Computing branch length estimates...\n");
-    SetDistanceLengths(*tree, data, model);
+    Subst_Model plain = ModelFamily(model, data).Plain();
+    Set_Model_Parameters(plain);
+    SetDistanceLengths(*tree, data, model.optim.opt_bl ? plain : model);
   }
   return tree;
 }
@@ -61,16 +64,15 @@ std::unique_ptr<Phylo_Tree> MakeStartingTree(const std::string& userTree, Compre
 }
 
 void TryDistanceLengths(Phylo_Tree& tree) {
-  // Every model starts from the same lengths, and so ends at the same peak as those it contains.
-  const std::unique_ptr<Subst_Model> model = Copy_Model(*tree.model);
-  LeaveOutEstimates(tree);
-  const std::vector<double> own = BranchLengths(tree);
-  const double ownLnL = Return_Lk(tree);
-  SetDistanceLengths(tree, *tree.data, *tree.model);
-  Br_Len_Not_Involving_Invar(tree);
-  if (Return_Lk(tree) <= ownLnL) Restore_Br_Len(own, tree);
+  Subst_Model* const own = tree.model;
   Br_Len_Involving_Invar(tree);
-  Record_Model(*model, *tree.model);
+  Subst_Model plain = ModelFamily(*own, *tree.data).Plain();
+  tree.model = &plain;
+  const std::vector<double> lengths = BranchLengths(tree);
+  const double lnL = Return_Lk(tree);
+  SetDistanceLengths(tree, *tree.data, plain);
+  if (Return_Lk(tree) <= lnL) Restore_Br_Len(lengths, tree);
+  tree.model = own;
   Br_Len_Not_Involving_Invar(tree);
   Lk(tree);
 }

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "sorrel/likelihood/expected_history.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/numerics/quasi_newton.hpp"
 #include "sorrel/search/single_parameter.hpp"
@@ -15,8 +16,15 @@ namespace {
 
 constexpr double kLongestStep = 2.0;
 
+// Values of which only the ratios count. The largest stays where it is.
+struct Ratios {
+  std::size_t first = 0;
+  std::size_t count = 0;
+  double smallest = 0.0;  // relative to the largest
+};
+
 // A coordinate is the logarithm of a value, for the invariable sites that of their odds. There the
-// function has about the same shape for small and for large values, and no bound to run into.
+// function has about the same shape for small and for large values.
 struct Coordinate {
   double lower, upper;
   std::function<double()> get;
@@ -33,24 +41,10 @@ class JointFit {
   }
 
   void AddRates() {
-    // Only their ratios count: they are moved between the bounds.
-    constexpr double kLower = 1e-3;
-    constexpr double kUpper = 100.0;
-    const auto rates = std::span(model_.gtr_rates_unscaled).first(model_.n_diff_rates);
-    const auto [smallest, largest] = std::ranges::minmax(rates);
-    const double factor = std::sqrt(kLower * kUpper / (smallest * largest));
-    for (double& rate : rates) {
-      rate *= factor;
-      AddPositive(rate, kLower, kUpper);
-    }
+    AddRatios(std::span(model_.gtr_rates_unscaled).first(model_.n_diff_rates), 1e-5);
   }
 
-  void AddFrequencies() {
-    for (std::size_t i = 0; i < model_.freqs.size(); ++i) {
-      model_.freqs_unscaled[i] = 100.0 * model_.freqs[i];
-      AddPositive(model_.freqs_unscaled[i], 0.1, 1e4);
-    }
-  }
+  void AddFrequencies() { AddRatios(model_.freqs_unscaled, 1e-3); }
 
   void AddPositive(double& value, double lower, double upper) {
     coordinates_.push_back({std::log(std::min(lower, value)), std::log(std::max(upper, value)),
@@ -67,6 +61,7 @@ class JointFit {
   }
 
   void Run() {
+    if (coordinates_.empty()) return;
     const bool bothSides = std::exchange(tree_.both_sides, false);
     std::vector<double> point;
     for (const Coordinate& coordinate : coordinates_) point.push_back(coordinate.get());
@@ -78,40 +73,71 @@ class JointFit {
   }
 
  private:
-  double Value(std::span<double> point) {
+  void AddRatios(std::span<double> values, double smallest) {
+    ratios_.push_back({coordinates_.size(), values.size(), smallest});
+    for (double& value : values) AddPositive(value, 1e-100, 1e100);
+  }
+
+  void Place(std::span<double> point) {
+    constexpr double kLargest = 100.0;
     model_.kappa = kappa_;  // F84 raises a ratio that is impossible with the frequencies of a trial
     for (std::size_t i = 0; i < point.size(); ++i) {
       point[i] = std::clamp(point[i], coordinates_[i].lower, coordinates_[i].upper);
-      coordinates_[i].set(point[i]);
     }
+    for (const Ratios& ratios : ratios_) {
+      const std::span<double> values = point.subspan(ratios.first, ratios.count);
+      const double shift = std::log(kLargest) - std::ranges::max(values);
+      for (double& value : values) {
+        value = std::max(value + shift, std::log(kLargest * ratios.smallest));
+      }
+    }
+    for (std::size_t i = 0; i < point.size(); ++i) coordinates_[i].set(point[i]);
+  }
+
+  double Value(std::span<double> point) {
+    Place(point);
     return -Return_Lk(tree_);
   }
 
+  // The second slopes only count at the first point.
   Slopes SlopesAt(std::span<const double> point) {
+    constexpr double kStep = 1e-3;
     Slopes slopes{std::vector<double>(point.size()), std::vector<double>(point.size())};
     std::vector<double> trial(point.begin(), point.end());
-    tree_.both_sides = lengthCount_ > 0;
-    const double value = Value(trial);
+    tree_.both_sides = true;
+    Value(trial);
     tree_.both_sides = false;
+    const ExpectedHistory history(tree_);
+    const bool first = !std::exchange(started_, true);
     for (std::size_t i = 0; i < lengthCount_; ++i) {
-      const double length = tree_.edges[i].len;
-      const EdgeSlope slope = SlopeAtGivenEdge(&tree_.edges[i], tree_);
-      slopes.first[i] = -length * slope.first;
-      slopes.second[i] = -length * (length * slope.second + slope.first);
+      Phylo_Edge& edge = tree_.edges[i];
+      const double length = edge.len;
+      if (first) {
+        const EdgeSlope slope = SlopeAtGivenEdge(&edge, tree_);
+        slopes.first[i] = -length * slope.first;
+        slopes.second[i] = -length * (length * slope.second + slope.first);
+        continue;
+      }
+      const auto valueAt = [&](double factor) {
+        edge.len = factor * length;
+        return -history.LnLOfEdge(edge);
+      };
+      slopes.first[i] = (valueAt(1.0 + kStep) - valueAt(1.0 - kStep)) / (2.0 * kStep);
+      edge.len = length;
     }
+    const double value = history.LnL();
     for (std::size_t i = lengthCount_; i < point.size(); ++i) {
-      constexpr double kStep = 1e-3;
       const auto valueAt = [&](double x) {
-        trial[i] = x;
-        return Value(trial);
+        model_.kappa = kappa_;
+        coordinates_[i].set(x);
+        return -history.LnL();
       };
       const double above = valueAt(point[i] + kStep);
       const double below = valueAt(point[i] - kStep);
-      trial[i] = point[i];
+      valueAt(point[i]);
       slopes.first[i] = (above - below) / (2.0 * kStep);
-      slopes.second[i] = (above - 2.0 * value + below) / (kStep * kStep);
+      slopes.second[i] = (above + 2.0 * value + below) / (kStep * kStep);
     }
-    Value(trial);
     return slopes;
   }
 
@@ -120,13 +146,16 @@ class JointFit {
   const double kappa_;
   std::vector<Coordinate> coordinates_;  // lengths come first
   std::size_t lengthCount_ = 0;
+  std::vector<Ratios> ratios_;
+  bool started_ = false;
 };
 
 }  // namespace
 
 void FitRates(Phylo_Tree& tree) {
   JointFit fit(tree);
-  fit.AddRates();
+  if (tree.model->optim.opt_rates) fit.AddRates();
+  if (tree.model->optim.opt_kappa) fit.AddPositive(tree.model->kappa, 1e-5, 1e5);
   fit.Run();
 }
 
@@ -136,8 +165,8 @@ void FitTogether(Phylo_Tree& tree) {
   JointFit fit(tree);
   if (optim.opt_bl) fit.AddLengths();
   if (optim.opt_rates) fit.AddRates();
-  if (optim.opt_kappa) fit.AddPositive(model.kappa, 0.1, 100.0);
-  if (optim.opt_lambda) fit.AddPositive(model.lambda, 0.001, 100.0);
+  if (optim.opt_kappa) fit.AddPositive(model.kappa, 1e-5, 1e5);
+  if (optim.opt_lambda) fit.AddPositive(model.lambda, 1e-5, 1e5);
   if (optim.opt_alpha && model.n_rate_classes > 1) fit.AddPositive(model.alpha, 0.01, kMaxShape);
   if (optim.opt_pinvar) fit.AddPinvar();
   if (optim.opt_freqs && model.alphabet == kNucleotides) fit.AddFrequencies();

@@ -4,7 +4,7 @@
 
 namespace sorrel {
 
-// Moves the exchangeabilities together to their best values.
+// Moves the exchangeabilities that are optimised together to their best values.
 void FitRates(Phylo_Tree& tree);
 
 // Moves all that is optimised on a fixed topology, lengths and parameters, together. They can stand

@@ -9,6 +9,7 @@
 #include "sorrel/search/alpha_pinvar.hpp"
 #include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/joint_fit.hpp"
+#include "sorrel/search/nested_fits.hpp"
 #include "sorrel/search/several_starts.hpp"
 #include "sorrel/search/single_parameter.hpp"
 #include "sorrel/trees/progress.hpp"
@@ -22,33 +23,32 @@ class FreeParameters {
       : tree_(tree), model_(*tree.model), optim_(tree.model->optim), verbose_(verbose) {}
 
   void OptimiseAll() {
-    if (model_.model_code == kGTR ||
-        (model_.model_code == kCustom && optim_.opt_rates && model_.n_diff_rates > 1)) {
-      OptimiseRates();
-    }
-    if (optim_.opt_kappa) {
-      Optimise(model_.kappa, 0.1, 100.0);
-      Report("[Ts/ts ratio        ]", model_.kappa);
-    }
-    if (optim_.opt_lambda) {
-      Optimise(model_.lambda, 0.001, 100.0);
-      Report("[Lambda             ]", model_.lambda);
-    }
+    if (HasSeveralRates()) FitRates(tree_);
+    ReportRates();
+    if (optim_.opt_kappa) Optimise(model_.kappa, 0.1, 100.0);
+    if (optim_.opt_lambda) Optimise(model_.lambda, 0.001, 100.0);
+    ReportRatios();
     OptimiseRatesAmongSites();
-    if (optim_.opt_freqs && model_.alphabet == kNucleotides) {
+    ReportRatesAmongSites();
+    if (EstimatesFrequencies()) {
       for (double& weight : model_.freqs_unscaled) Optimise(weight, 1e-3, 1e5);
-      Report("[Nucleotide freqs.  ]");
     }
+    ReportFrequencies();
+  }
+
+  void ReportAll() {
+    ReportRates();
+    ReportRatios();
+    ReportRatesAmongSites();
+    ReportFrequencies();
   }
 
  private:
+  bool HasSeveralRates() const { return optim_.opt_rates && model_.n_diff_rates > 1; }
+  bool EstimatesFrequencies() const { return optim_.opt_freqs && model_.alphabet == kNucleotides; }
+
   void Optimise(double& parameter, double lower, double upper) {
     Optimize_Single_Param_Generic(tree_, parameter, lower, upper, optim_.min_diff_lk_global);
-  }
-
-  void OptimiseRates() {
-    FitRates(tree_);
-    Report("[GTR parameters     ]");
   }
 
   void OptimiseRatesAmongSites() {
@@ -58,10 +58,25 @@ class FreeParameters {
     } else if (optim_.opt_pinvar) {
       OptimisePinvar(tree_);
     } else if (optim_.opt_alpha && hasClasses) {
-      Optimise(model_.alpha, 0.01, kMaxShape);
+      // Far away there may be another peak, which is none once the lengths have followed.
+      Optimise(model_.alpha, std::max(model_.alpha / 2.0, 0.01),
+               std::min(model_.alpha * 2.0, kMaxShape));
     }
+  }
+
+  void ReportRates() {
+    if (HasSeveralRates()) Report("[GTR parameters     ]");
+  }
+  void ReportRatios() {
+    if (optim_.opt_kappa) Report("[Ts/ts ratio        ]", model_.kappa);
+    if (optim_.opt_lambda) Report("[Lambda             ]", model_.lambda);
+  }
+  void ReportRatesAmongSites() {
     if (optim_.opt_alpha) Report("[Alpha              ]", model_.alpha);
     if (optim_.opt_pinvar) Report("[P-inv              ]", model_.pinvar);
+  }
+  void ReportFrequencies() {
+    if (EstimatesFrequencies()) Report("[Nucleotide freqs.  ]");
   }
 
   void Report(const char* label) {
@@ -113,7 +128,13 @@ void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose) {
 }
 
 void Round_Optimize(Phylo_Tree& tree, int n_round_max) {
-  ClimbFromSeveralStarts(tree, [&] { RunRounds(tree, n_round_max); });
+  const Optim_Settings& optim = tree.model->optim;
+  if (optim.opt_topo) {
+    ClimbFromSeveralStarts(tree, [&] { RunRounds(tree, n_round_max); });
+    return;
+  }
+  FitFromContainedModels(tree);
+  FreeParameters(tree, optim.print && !tree.options->quiet).ReportAll();
 }
 
 }  // namespace sorrel

@@ -7,7 +7,8 @@ namespace sorrel {
 // One pass over all free parameters of the model.
 void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose);
 
-// Alternates lengths and parameters on a fixed topology until the log-likelihood settles.
+// Fits lengths and parameters on a fixed topology. While a search for it goes on, that starts from
+// where they stand, and takes at most `n_round_max` rounds.
 void Round_Optimize(Phylo_Tree& tree, int n_round_max);
 
 }  // namespace sorrel

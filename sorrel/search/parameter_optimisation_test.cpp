@@ -1,6 +1,7 @@
 #include "sorrel/search/parameter_optimisation.hpp"
 
 #include <string>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -69,6 +70,25 @@ TEST(RoundOptimizeTest, KeepsFixedLengthsOverAllSites) {
   EXPECT_GT(tree->c_lnL, before + 1.0);
   EXPECT_NE(tree->model->pinvar, 0.2);
   EXPECT_NEAR(tree->edges[4].len * (1.0 - tree->model->pinvar), length, 1e-12);
+}
+
+// Without any transition the ratio goes down to 0.
+TEST(RoundOptimizeTest, LetsTheRatioFallAsFarAsItHelps) {
+  const std::vector<Seq_Record> sequences{{"a", "AACCGGTTAACCGGTTAACCGGTT", {}},
+                                          {"b", "CACCGGTTAAACGGTTAACCTGTT", {}},
+                                          {"c", "AACCGTTTAACCGGTGAACCGGTT", {}},
+                                          {"d", "AAACGGTTAACCGGTTATCCGGGT", {}}};
+  const auto lnLWith = [&](double fixedRatio) {
+    Analysis analysis = MakeAnalysis(sequences, kHKY85, 1);
+    Subst_Model& model = *analysis.options->model;
+    model.optim.opt_topo = false;
+    model.optim.opt_kappa = fixedRatio == 0.0;
+    if (fixedRatio > 0.0) model.kappa = fixedRatio;
+    const auto tree = TreeFor(analysis, "(a:0.1,b:0.1,(c:0.1,d:0.1):0.1)");
+    Round_Optimize(*tree, 100);
+    return tree->c_lnL;
+  };
+  EXPECT_GT(lnLWith(0.0), lnLWith(1e-3) - 1e-3);
 }
 
 struct Fit {

@@ -6,12 +6,8 @@
 
 namespace sorrel {
 
-// Gives all parameters that are estimated the values with which the model is simplest. The lengths
-// over all sites stay.
-void LeaveOutEstimates(Phylo_Tree& tree);
-
-// The likelihood of a topology may have several peaks. This climbs one with `climb`, from where the
-// tree stands, then tries others from the best fits of simpler models, and keeps the highest.
+// Runs `climb`, which moves lengths and parameters uphill. Where both slow and invariable sites can
+// explain the same, it is run again from a model without either, and the highest point is kept.
 void ClimbFromSeveralStarts(Phylo_Tree& tree, const std::function<void()>& climb);
 
 }  // namespace sorrel

@@ -2,14 +2,10 @@
 
 #include <vector>
 
+#include "sorrel/models/model_family.hpp"
 #include "sorrel/records/tree_records.hpp"
 
 namespace sorrel {
-
-// A gamma shape at which all sites evolve at the same rate, for all that matters.
-inline constexpr double kMaxShape = 10000.0;
-inline constexpr double kMinPinvar = 1e-4;
-inline constexpr double kMaxPinvar = 0.9999;
 
 // Moves one parameter of the model to its best value between two bounds, starting from its current
 // value. `c_lnL` must be up to date; it is again afterwards.

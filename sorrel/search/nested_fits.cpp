@@ -1,0 +1,195 @@
+#include "sorrel/search/nested_fits.hpp"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/models/model_family.hpp"
+#include "sorrel/search/edge_lengths.hpp"
+#include "sorrel/search/joint_fit.hpp"
+#include "sorrel/search/single_parameter.hpp"
+#include "sorrel/trees/progress.hpp"
+#include "sorrel/trees/rearrangements.hpp"
+
+namespace sorrel {
+namespace {
+
+constexpr double kWorthwhile = 0.1;  // a smaller gain hints at no new peak
+
+struct Fit {
+  Subst_Model model;
+  std::vector<double> lengths;  // over all sites
+  double lnL = kUnsetLnL;
+};
+
+// Whether two points most likely lie below the same peak. Rates among sites stretch all lengths.
+bool AreClose(const Fit& a, const Fit& b) {
+  const double heterogeneity =
+      std::abs(std::log(std::min(a.model.alpha, 10.0)) - std::log(std::min(b.model.alpha, 10.0)));
+  if (heterogeneity > std::log(4.0) || std::abs(a.model.pinvar - b.model.pinvar) > 0.15) {
+    return false;
+  }
+  const double sumOfA = std::accumulate(a.lengths.begin(), a.lengths.end(), 0.0);
+  const double sumOfB = std::accumulate(b.lengths.begin(), b.lengths.end(), 0.0);
+  const double mean = 1.0 / static_cast<double>(a.lengths.size());
+  return std::ranges::equal(a.lengths, b.lengths, [&](double one, double other) {
+    const double x = one / sumOfA;
+    const double y = other / sumOfB;
+    return std::abs(x - y) < 0.2 * (mean + std::max(x, y));
+  });
+}
+
+class NestedFits {
+ public:
+  explicit NestedFits(Phylo_Tree& tree)
+      : tree_(tree), family_(*tree.model, *tree.data), start_(LengthsOverAllSites()) {}
+
+  void Run() {
+    Subst_Model* const full = tree_.model;
+    const Fit& fit = FitOf(family_.Full());
+    tree_.model = full;
+    family_.TakeOver(fit.model, *full);
+    SetLengthsOverAllSites(fit.lengths);
+    tree_.both_sides = true;
+    Lk(tree_);
+  }
+
+ private:
+  const Fit& FitOf(const ModelShape& shape) {
+    if (const auto known = fits_.find(shape); known != fits_.end()) return known->second;
+    std::vector<Fit> starts;
+    for (const ModelShape& contained : family_.ContainedIn(shape)) {
+      const Fit& fit = FitOf(contained);
+      Enter({family_.Extend(fit.model, shape), fit.lengths});
+      if (shape.alpha && !contained.alpha) TryShapes();
+      if (shape.pinvar && !contained.pinvar) TryShares();
+      starts.push_back(CurrentFit());
+    }
+    if (starts.empty()) {
+      Enter({family_.Simplest(shape), start_});
+      starts.push_back(CurrentFit());
+    }
+    const auto best = std::ranges::max_element(starts, {}, &Fit::lnL);
+    const double inherited = best->lnL;
+    std::swap(*best, starts.front());
+    Enter(starts.front());
+    FitRates(tree_);
+    Climb();
+    Fit result = CurrentFit();
+    for (std::size_t i = 1; i < starts.size(); ++i) TryFrom(starts[i], result);
+    if (result.lnL > inherited + kWorthwhile) TryFrom({result.model, start_}, result);
+    return fits_.emplace(shape, std::move(result)).first->second;
+  }
+
+  // Looks for another peak from there, and keeps the higher one.
+  void TryFrom(const Fit& start, Fit& result) {
+    Enter(start);
+    if (model_.optim.opt_bl) {
+      // The exchangeabilities hardly matter for where the lengths go, but take long to follow.
+      model_.kappa = result.model.kappa;
+      model_.gtr_rates_unscaled = result.model.gtr_rates_unscaled;
+      Lk(tree_);
+      const Fit own = CurrentFit();
+      Enter({result.model, start.lengths});
+      if (tree_.c_lnL < own.lnL) Enter(own);
+      OptimiseLengths(0.1);
+      if (AreClose(CurrentFit(), result)) return;
+    }
+    Climb();
+    if (tree_.c_lnL > result.lnL) result = CurrentFit();
+  }
+
+  Fit CurrentFit() const { return {*tree_.model, LengthsOverAllSites(), tree_.c_lnL}; }
+  void Enter(const Fit& fit) {
+    model_ = fit.model;
+    tree_.model = &model_;
+    SetLengthsOverAllSites(fit.lengths);
+    Lk(tree_);
+  }
+
+  // Without them, all slopes by a shape or share are 0.
+  void TryShapes() {
+    double& alpha = tree_.model->alpha;
+    TryValues(alpha, std::array{100.0, 10.0, 3.0, 1.0, 0.3}, [&](double value) { alpha = value; });
+  }
+  void TryShares() {
+    const auto set = [this](double value) {
+      const std::vector<double> lengths = LengthsOverAllSites();
+      tree_.model->pinvar = value;
+      SetLengthsOverAllSites(lengths);
+    };
+    TryValues(tree_.model->pinvar, std::array{0.01, 0.1, 0.3, 0.6}, set);
+  }
+
+  template <class Values, class Setter>
+  void TryValues(double best, const Values& values, const Setter& set) {
+    double lnL = tree_.c_lnL;
+    for (const double value : values) {
+      set(value);
+      Lk(tree_);
+      if (tree_.c_lnL <= lnL) continue;
+      lnL = tree_.c_lnL;
+      best = value;
+    }
+    set(best);
+    Lk(tree_);
+  }
+
+  void Climb() {
+    const Optim_Settings& optim = tree_.model->optim;
+    double before = 0.0;
+    do {
+      before = tree_.c_lnL;
+      if (optim.opt_bl) OptimiseLengths(1.0);
+      Report();
+      FitTogether(tree_);
+    } while (tree_.c_lnL - before > optim.min_diff_lk_global);
+  }
+
+  // The fits go up and down; only those that are better than all before are news.
+  void Report() {
+    if (!tree_.model->optim.print || tree_.options->quiet || tree_.c_lnL <= reported_) return;
+    reported_ = tree_.c_lnL;
+    Print_Lk(tree_, "[Branch lengths     ]");
+  }
+
+  // One at a time, until they gain less than `tolerance` together.
+  void OptimiseLengths(double tolerance) {
+    double before = 0.0;
+    do {
+      before = tree_.c_lnL;
+      tree_.both_sides = true;
+      Lk(tree_);
+      Optimize_Br_Len_Serie(&tree_.nodes[0], tree_.nodes[0].v[0], tree_.nodes[0].b[0], tree_);
+      tree_.both_sides = false;
+    } while (tree_.c_lnL - before > tolerance);
+  }
+
+  std::vector<double> LengthsOverAllSites() const {
+    std::vector<double> lengths = BranchLengths(tree_);
+    for (double& length : lengths) length *= 1.0 - tree_.model->pinvar;
+    return lengths;
+  }
+  void SetLengthsOverAllSites(const std::vector<double>& lengths) {
+    Restore_Br_Len(lengths, tree_);
+    Br_Len_Not_Involving_Invar(tree_);
+  }
+
+  Phylo_Tree& tree_;
+  const ModelFamily family_;
+  const std::vector<double> start_;
+  std::map<ModelShape, Fit> fits_;
+  double reported_ = kUnsetLnL;
+  Subst_Model model_;  // that of the tree while it is fitted
+};
+
+}  // namespace
+
+void FitFromContainedModels(Phylo_Tree& tree) { NestedFits(tree).Run(); }
+
+}  // namespace sorrel
