@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <cstring>
 
 namespace ormolu {
 namespace {
@@ -16,12 +17,13 @@ void ReadCommentOrDescription(NexusToken& token) {
   token.GetNextToken();
 }
 
-// The token as the file has it. Only quoted ones hold more than a name or a number.
+// The token as the file has it. Other characters come from a label in quotes.
 std::string AsWritten(const std::string& token) {
   const auto standsBare = [](unsigned char c) {
     return std::isalnum(c) != 0 || c == '_' || c == '.' || c == '-' || c == '+';
   };
-  if (token.size() == 1 || std::ranges::all_of(token, standsBare)) return token;
+  const bool isPunctuation = token.size() == 1 && std::strchr("(),:", token[0]) != nullptr;
+  if (isPunctuation || std::ranges::all_of(token, standsBare)) return token;
   return NexusToken::GetQuoted(token);
 }
 

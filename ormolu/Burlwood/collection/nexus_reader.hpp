@@ -1,28 +1,17 @@
 #pragma once
 
 #include <functional>
+#include <istream>
 #include <string>
 
-#include <ncl/nxsreader.h>
+#include <ncl/nxstaxablock.h>
+
+#include "ormolu/treesblock/trees_block.hpp"
 
 namespace ormolu {
 
-// Reads the blocks of a NEXUS file, and remembers whether one was damaged.
-class MyNexus : public Nexus {
- public:
-  // `log` gets a line for each error.
-  explicit MyNexus(std::function<void(const std::string&)> log) : log_(std::move(log)) {}
-
-  bool GetIsOK() const { return isOK; }
-
-  void NexusError(NxsString msg, file_pos pos, long line, long col) override;
-  void NexusWarn(const std::string& msg, NxsWarnLevel level, file_pos pos, long line,
-                 long col) override;
-  void statusMessage(const std::string& /*message*/) const override {}
-
- private:
-  std::function<void(const std::string&)> log_;
-  bool isOK = true;
-};
+// Fills two blocks from a NEXUS file. False when a block of it is damaged; `log` gets a line then.
+bool ReadBlocks(std::istream& f, const std::function<void(const std::string&)>& log,
+                TaxaBlock& taxa, TreesBlock& trees);
 
 }  // namespace ormolu

@@ -3,14 +3,9 @@
 #include <array>
 #include <cstring>
 #include <ctime>
-#include <iostream>
-
-#include <ncl/nxsassumptionsblock.h>
-#include <ncl/nxscharactersblock.h>
-#include <ncl/nxsdatablock.h>
-#include <ncl/nxstaxablock.h>
 
 #include "common/format.hpp"
+#include "ormolu/Burlwood/collection/nexus_comments.hpp"
 #include "ormolu/Burlwood/collection/nexus_reader.hpp"
 #include "ormolu/Burlwood/reading/tree_reader.hpp"
 #include "ormolu/Burlwood/trees/node_iterator.hpp"
@@ -19,20 +14,6 @@
 
 namespace ormolu {
 namespace {
-
-// Programs keep further values of a node in comments. Brackets in quotes belong to a name.
-std::string WithoutComments(const std::string& description) {
-  std::string text;
-  int depth = 0;
-  bool quoted = false;
-  for (const char c : description) {
-    if (c == '\'' && depth == 0) quoted = !quoted;
-    if (c == '[' && !quoted) ++depth;
-    if (depth == 0) text += c;
-    if (c == ']' && !quoted && depth > 0) --depth;
-  }
-  return text;
-}
 
 void TranslateLeaves(const TreesBlock& block, Tree& tree) {
   PreorderIterator nodes(tree.GetRoot());
@@ -54,30 +35,19 @@ std::string Now() {
 
 }  // namespace
 
-bool Profile::ReadTrees(std::istream& f) {
+bool Profile::ReadTrees(std::istream& f) try {
   const int first = f.peek();
   if (first == '#') return ReadNEXUS(f);
   return (first == '(' || first == '[') && ReadPHYLIP(f);
+} catch (const std::exception&) {  // such as a block that claims billions of taxa
+  log_("The file is damaged, or needs more memory than there is");
+  return false;
 }
 
 bool Profile::ReadNEXUS(std::istream& f) {
   TaxaBlock taxa;
-  AssumptionsBlock assumptions(&taxa);
-  DataBlock data(&taxa, &assumptions);
-  CharactersBlock characters(&taxa, &assumptions);
   TreesBlock trees(taxa);
-  MyNexus nexus(log_);
-  for (NexusBlock* block : std::initializer_list<NexusBlock*>{&taxa, &data, &characters, &trees}) {
-    nexus.Add(block);
-  }
-  NexusToken token(f);
-  try {
-    nexus.Execute(token, true);
-  } catch (const XNexus& error) {
-    std::cout << error.msg << " (line " << error.line << ", column " << error.col << ")\n"
-              << std::flush;
-  }
-  if (!nexus.GetIsOK() || trees.GetNumTrees() == 0) return false;
+  if (!ReadBlocks(f, log_, taxa, trees) || trees.GetNumTrees() == 0) return false;
   for (const std::string& label : taxa.GetAllLabels()) labels_.leaves.Add(label);
   return AddTrees(trees);
 }
@@ -85,6 +55,7 @@ bool Profile::ReadNEXUS(std::istream& f) {
 bool Profile::AddTrees(const TreesBlock& block) {
   for (int i = 0; i < block.GetNumTrees(); ++i) {
     Tree tree;
+    // Other programs keep further values of a node in comments.
     if (tree.Parse(WithoutComments(block.GetTreeDescription(i)) + ";") != 0) {
       log_(
           common::Format("Error in description of tree %d: %s", i + 1, tree.GetErrorMsg().c_str()));

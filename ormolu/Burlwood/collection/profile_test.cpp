@@ -59,7 +59,7 @@ TEST_F(ProfileTest, ReadsAConsensusTree) {
   ASSERT_TRUE(
       Read("#NEXUS\nbegin taxa;\n dimensions ntax=3;\n taxlabels C B A;\nend;\n"
            "begin trees;\n translate 1 C, 2 B, 3 A;\n"
-           " tree con = [&U] (3[&prob=1,prob(percent)=\"100\"]:1[&length_95%HPD={1,2}],(2,1)"
+           " tree con = [&U] (3[&prob=1,prob(percent)=\"100\"]:1[&length_95%HPD={1,2}],(2[],1)"
            "[&prob=0.9]:0.1[&length_mean=1]);\nend;\n"));
   EXPECT_THAT(Trees(), ElementsAre("con (A:1,(B:0,C:0):0.1):0;"));
   EXPECT_THAT(LeafLabels(), ElementsAre("C", "B", "A"));
