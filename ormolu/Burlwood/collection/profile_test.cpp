@@ -4,21 +4,13 @@
 
 #include <gmock/gmock.h>
 
-#include "ormolu/Burlwood/trees/tree_writer.hpp"
+#include "ormolu/Burlwood/trees/testing/newick_of.hpp"
 
 namespace ormolu {
 namespace {
 
 using testing::ElementsAre;
 using testing::MatchesRegex;
-
-std::string NewickOf(const Tree& tree) {
-  std::ostringstream text;
-  NewickTreeWriter writer(&tree);
-  writer.SetStream(&text);
-  writer.Write();
-  return text.str();
-}
 
 class ProfileTest : public testing::Test {
  protected:

@@ -80,7 +80,6 @@ class RectangleTreeDrawer : public TreeDrawer {
   void DrawLeaf(Node* p) override;
   void DrawInternal(Node* p) override;
 
- private:
   void CalcDepths();
 
   int maxDepth = 0;

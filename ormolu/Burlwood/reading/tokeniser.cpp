@@ -42,6 +42,10 @@ Tokeniser::tokentype TypeOf(char c) {
   }
 }
 
+bool IsPHYLIPEndOfToken(char c) {
+  return c == '\0' || c == ',' || c == ')' || c == '\n' || c == ':';
+}
+
 bool EndsName(char c) { return c == '\0' || IsWhiteSpace(c) || (IsPunctuation(c) && c != '-'); }
 
 }  // namespace
@@ -103,9 +107,7 @@ Tokeniser::tokentype Tokeniser::GetNextPHYLIPToken() {
     GetNextChar();
     return ParseString();
   }
-  for (char c = Peek(); c != '\0' && c != ',' && c != ')' && c != '\n' && c != ':'; c = Peek()) {
-    token += GetNextChar();
-  }
+  while (!IsPHYLIPEndOfToken(Peek())) token += GetNextChar();
   return STRING;
 }
 

@@ -4,7 +4,7 @@
 
 #include <gmock/gmock.h>
 
-#include "ormolu/Burlwood/trees/tree_writer.hpp"
+#include "ormolu/Burlwood/trees/testing/newick_of.hpp"
 
 namespace ormolu {
 namespace {
@@ -19,11 +19,7 @@ std::vector<std::string> TreesIn(const std::string& text) {
   while (true) {
     Tree tree;
     if (!reader.Read(&tree)) return trees;
-    std::ostringstream written;
-    NewickTreeWriter writer(&tree);
-    writer.SetStream(&written);
-    writer.Write();
-    trees.push_back((tree.IsRooted() ? "rooted " : "") + written.str());
+    trees.push_back((tree.IsRooted() ? "rooted " : "") + NewickOf(tree));
   }
 }
 

@@ -1,10 +1,8 @@
 #include "ormolu/Burlwood/trees/tree_order.hpp"
 
-#include <sstream>
-
 #include <gtest/gtest.h>
 
-#include "ormolu/Burlwood/trees/tree_writer.hpp"
+#include "ormolu/Burlwood/trees/testing/newick_of.hpp"
 
 namespace ormolu {
 namespace {
@@ -14,11 +12,7 @@ std::string Ordered(const std::string& description) {
   Tree tree;
   EXPECT_EQ(tree.Parse(description), 0);
   Order(&tree).Order();
-  std::ostringstream text;
-  NewickTreeWriter writer(&tree);
-  writer.SetStream(&text);
-  writer.Write();
-  return text.str();
+  return NewickOf(tree);
 }
 
 TEST(TreeOrderTest, PutsLargeSubtreesFirstOrLast) {

@@ -1,22 +1,12 @@
 #include "ormolu/Burlwood/trees/tree.hpp"
 
-#include <sstream>
-
 #include <gmock/gmock.h>
 
 #include "ormolu/Burlwood/trees/node_iterator.hpp"
-#include "ormolu/Burlwood/trees/tree_writer.hpp"
+#include "ormolu/Burlwood/trees/testing/newick_of.hpp"
 
 namespace ormolu {
 namespace {
-
-std::string NewickOf(const Tree& tree) {
-  std::ostringstream text;
-  NewickTreeWriter writer(&tree);
-  writer.SetStream(&text);
-  writer.Write();
-  return text.str();
-}
 
 struct DescriptionCase {
   std::string name, description, written;

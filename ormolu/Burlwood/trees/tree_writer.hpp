@@ -21,11 +21,10 @@ class NewickTreeWriter {
  protected:
   virtual void WriteLeaf(const Node& node);
   virtual void WriteInternal(const Node& node);
+  void WriteEdgeLength(const Node& node);
   std::ostream& Stream() { return *f; }
 
  private:
-  void WriteEdgeLength(const Node& node);
-
   const Tree* t;
   std::ostream* f = nullptr;
   bool writeEdgeLengths = true;
