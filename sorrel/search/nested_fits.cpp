@@ -47,7 +47,12 @@ bool AreClose(const Fit& a, const Fit& b) {
 class NestedFits {
  public:
   explicit NestedFits(Phylo_Tree& tree)
-      : tree_(tree), family_(*tree.model, *tree.data), start_(LengthsOverAllSites()) {}
+      : tree_(tree), family_(*tree.model, *tree.data), start_(LengthsOverAllSites()) {
+    // The last digits depend on the model, and with them the peak may. A contained model must be
+    // fitted as it would be on its own.
+    constexpr double kSteps = 1e12;
+    for (double& length : start_) length = std::round(length * kSteps) / kSteps;
+  }
 
   void Run() {
     Subst_Model* const full = tree_.model;
@@ -118,8 +123,8 @@ class NestedFits {
     TryValues(alpha, std::array{100.0, 10.0, 3.0, 1.0, 0.3}, [&](double value) { alpha = value; });
   }
   void TryShares() {
-    const auto set = [this](double value) {
-      const std::vector<double> lengths = LengthsOverAllSites();
+    const std::vector<double> lengths = LengthsOverAllSites();
+    const auto set = [&](double value) {
       tree_.model->pinvar = value;
       SetLengthsOverAllSites(lengths);
     };
@@ -182,7 +187,7 @@ class NestedFits {
 
   Phylo_Tree& tree_;
   const ModelFamily family_;
-  const std::vector<double> start_;
+  std::vector<double> start_;
   std::map<ModelShape, Fit> fits_;
   double reported_ = kUnsetLnL;
   Subst_Model model_;  // that of the tree while it is fitted

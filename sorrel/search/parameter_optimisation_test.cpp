@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/models/model_setup.hpp"
 #include "sorrel/search/nni_search.hpp"
 #include "sorrel/testing/simulated_data.hpp"
 #include "sorrel/trees/rearrangements.hpp"
@@ -89,6 +90,29 @@ TEST(RoundOptimizeTest, LetsTheRatioFallAsFarAsItHelps) {
     return tree->c_lnL;
   };
   EXPECT_GT(lnLWith(0.0), lnLWith(1e-3) - 1e-3);
+}
+
+// Such lengths reach their upper bound while shares of invariable sites are tried.
+TEST(RoundOptimizeTest, ContinuesVeryLongLengthsWithInvariableSites) {
+  const std::vector<Seq_Record> sequences{{"a", "TSVFRHFSREQS", {}},
+                                          {"b", "TSEFEVFEFPES", {}},
+                                          {"c", "TSEFEVFEFPES", {}},
+                                          {"d", "TSFFRHFRFPQS", {}},
+                                          {"e", "TSFFRHFFRERS", {}}};
+  const auto lnLWith = [&](double pinvar) {
+    Analysis analysis = MakeAnalysis(sequences, kMtMam, 4, pinvar);
+    Subst_Model& model = *analysis.options->model;
+    model.optim.opt_topo = false;
+    model.optim.opt_freqs = true;
+    model.optim.opt_pinvar = pinvar > 0.0;
+    Init_Model(*analysis.data, model);
+    const auto tree =
+        TreeFor(analysis, "(c:0.015,(a:0.057,b:0.049):0.004,(e:0.308,d:0.166):0.085)");
+    Br_Len_Not_Involving_Invar(*tree);
+    Round_Optimize(*tree, 100);
+    return tree->c_lnL;
+  };
+  EXPECT_GT(lnLWith(0.2), lnLWith(0.0) - 0.01);
 }
 
 struct Fit {
