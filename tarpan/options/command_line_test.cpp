@@ -168,6 +168,7 @@ INSTANTIATE_TEST_SUITE_P(
         RefusedCase{"ModelFileInFit", "-f e -t t -R m -s a -n r -m GTRGAMMA", "optimize the model"},
         RefusedCase{"ModelFileUnderCat", "-R m -s a -n r -m GTRCAT -p 1", "evaluated under GAMMA"},
         RefusedCase{"GenesOutsideMeshSearch", "-C -s a -n r -m GTRCAT -p 1", "-f i and -f I"},
+        RefusedCase{"PackedGenes", "-C -M -q p -U -f i -s a -n r -m GTRCAT -p 1", "-C and -U"},
         RefusedCase{"SiteModelsUnderCat", "-X -s a -n r -m PROTCATWAG -p 1", "under the GAMMA"},
         RefusedCase{"WeightedPairs", "-a w -S x -s a -n r -m GTRCAT -p 1", "(-a) can not"}),
     [](const auto& test) { return test.param.name; });

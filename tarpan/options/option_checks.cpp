@@ -208,6 +208,7 @@ void CheckSpecialModels(bool threaded, const GivenOptions& given, const analysis
     RefuseIf(!given('M') || !given('q'),
              "\n Error, the option -C needs several partitions (-q) with branch lengths of their "
              "own (-M)");
+    RefuseIf(options.saveMemory, "\n Error, the options -C and -U can not be combined");
   }
   if (options.estimatePerSiteAA && ComputesLikelihood(adef)) {
     RefuseIf(threaded, "\n Error, the option -X only works in the sequential version of Tarpan");

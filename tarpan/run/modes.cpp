@@ -16,6 +16,7 @@
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/run/inference.hpp"
+#include "tarpan/search/mesh_search.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/treesets/bootstopping.hpp"
 #include "tarpan/treesets/consensus.hpp"
@@ -80,6 +81,11 @@ void WeighColumns(treeInstance& tr, analysisDef& adef) {
   morphologicalCalibration(tr, adef);
 }
 
+void TryAllMoves(treeInstance& tr, analysisDef& adef) {
+  BuildStartingTree(tr, adef);
+  meshTreeSearch(tr, adef, adef.thoroughLazySpr);
+}
+
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 // -y: the run ends when it has written the tree.
@@ -107,6 +113,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {MORPH_CALIBRATOR, nullptr, WeighColumns, false},
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
+    {MESH_SEARCH, nullptr, TryAllMoves, false},
 });
 
 }  // namespace

@@ -31,17 +31,6 @@ void LinkBetween(nodeptr p, nodeptr q, const std::vector<double>& zq, nodeptr r,
   hookup(p->next->next, r, zr);
 }
 
-// The logarithms of three branches that meet, from those of the ways between their far ends. No
-// branch gets a length below the least.
-std::array<double, 3> SplitWays(double qr, double qs, double rs) {
-  const double longest = std::log(zmax);
-  const double half = 0.5 * (qr + qs + rs);
-  if (half - rs > longest) return {longest, qr, qs};
-  if (half - qs > longest) return {qr, longest, rs};
-  if (half - qr > longest) return {qs, rs, longest};
-  return {half - rs, half - qs, half - qr};
-}
-
 void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q) {
   constexpr int kSmoothings = 32;
   const nodeptr r = q->back;
@@ -180,6 +169,15 @@ bool HasPlaces(const treeInstance& tr, nodeptr p, int distance) {
 }
 
 }  // namespace
+
+std::array<double, 3> SplitWays(double qr, double qs, double rs) {
+  const double longest = std::log(zmax);
+  const double half = 0.5 * (qr + qs + rs);
+  if (half - rs > longest) return {longest, qr, qs};
+  if (half - qs > longest) return {qr, longest, rs};
+  if (half - qr > longest) return {qs, rs, longest};
+  return {half - rs, half - qs, half - qr};
+}
 
 std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p) {
   const nodeptr p1 = p->next->back;

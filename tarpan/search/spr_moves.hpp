@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -37,6 +38,10 @@ struct sprState {
 
 // Prunes p. Returns the fitted values of the branch that closes the gap.
 std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p);
+
+// The logarithms of three branches that meet, to q, r and s, from those of the ways between these.
+// No branch gets a length below the least.
+std::array<double, 3> SplitWays(double qr, double qs, double rs);
 
 // Inserts p at q. The vector of p is up to date then.
 void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough);
