@@ -16,7 +16,8 @@ namespace tarpan {
 namespace {
 
 // The rate matrix in the symmetric form that has the same eigenvalues: entry (i, j) times
-// sqrt(f[i] / f[j]).
+// sqrt(f[i] / f[j]). The eigenvalue 0, whose vector holds the roots of the frequencies, is raised
+// above all others by their sum: next to a very slow one, the two vectors would mix.
 std::vector<double> SymmetricRates(const EigenModel& model) {
   const std::vector<double>& f = model.frequencies;
   const std::size_t n = f.size();
@@ -28,6 +29,11 @@ std::vector<double> SymmetricRates(const EigenModel& model) {
       a[i * n + i] -= *rate * f[j];
       a[j * n + j] -= *rate * f[i];
     }
+  }
+  double sum = 0.0;
+  for (std::size_t i = 0; i < n; ++i) sum -= a[i * n + i];
+  for (std::size_t i = 0; i < n; ++i) {
+    for (std::size_t j = 0; j < n; ++j) a[i * n + j] += sum * std::sqrt(f[i] * f[j]);
   }
   return a;
 }
@@ -70,7 +76,7 @@ void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets) {
       common::SymmetricEigen(a, static_cast<int>(n), values, vectors);
   assert(finite);
 
-  // The largest eigenvalue is 0, and its column holds the frequencies.
+  // The column of the largest eigenvalue holds the frequencies.
   model.eigenVectors.resize(n * n);
   model.inverseEigenVectors.resize(n * (n - 1));
   model.eigenValues.resize(n - 1);

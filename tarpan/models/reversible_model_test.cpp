@@ -74,6 +74,15 @@ TEST(ReversibleModelTest, GivesThoseOfEveryPairModel) {
   }
 }
 
+// Two states that hardly ever change into the others.
+TEST(ReversibleModelTest, KeepsASlowProcessApartFromTheEquilibrium) {
+  OneThread threads;
+  treeInstance tr = MakeModel(threads, DNA_DATA);
+  tr.partitionData[0].substitutionRates = {1e-17, 1e-17, 3.0, 2.0, 1e-17, 1e-17};
+  initReversibleGTR(tr, 0);
+  ExpectTransitionProbabilities(tr.partitionData[0]);
+}
+
 TEST(ReversibleModelTest, SumsTheStatesOfAnAmbiguousCharacter) {
   OneThread threads;
   treeInstance tr = MakeModel(threads, AA_DATA);
