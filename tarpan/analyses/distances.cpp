@@ -29,10 +29,7 @@ bool HaveCommonData(const treeInstance& tr, int first, int second) {
 double Distance(treeInstance& tr, int first, int second) {
   constexpr int kMostSteps = 10;
   const std::vector<double> start(tr.numBranches, defaultz);
-  std::vector<double> z = makenewzGenericDistance(tr, kMostSteps, start, first, second);
-  treeNode end;
-  end.z = z.data();
-  return getBranchLength(tr, ALL_BRANCH_SETS, &end);
+  return getBranch(tr, makenewzGenericDistance(tr, kMostSteps, start, first, second));
 }
 
 }  // namespace

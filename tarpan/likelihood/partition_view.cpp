@@ -39,6 +39,15 @@ ModelArrays GetModelArrays(const partitionInfo& partition, int rateHetModel) {
   return arrays;
 }
 
+std::vector<ModelArrays> GetProteinModelArrays(const treeInstance& tr) {
+  const partitionInfo& partition = tr.partitionData.front();
+  std::vector<ModelArrays> models;
+  for (const proteinModelRecord& record : tr.proteinModelRecords) {
+    models.push_back(GetEigenArrays(record, partition.states, partition.gammaRates));
+  }
+  return models;
+}
+
 PartitionView::PartitionView(const treeInstance& tr, const SiteShare& share, int partition)
     : kernels(PickKernels(tr.partitionData[partition].dataType, tr.rateHetModel)),
       model(GetModelArrays(tr.partitionData[partition], tr.rateHetModel)),
@@ -53,9 +62,7 @@ PartitionView::PartitionView(const treeInstance& tr, const SiteShare& share, int
   sites.invariantCodes = own_.invariantCodes.data();
   sites.storage = GetStorage(tr, tr.partitionData[partition].dataType);
   if (tr.estimatePerSiteAA && tr.rateHetModel == GAMMA) {
-    for (const proteinModelRecord& record : tr.proteinModelRecords) {
-      proteinModels_.push_back(GetEigenArrays(record, model.states, model.rates));
-    }
+    proteinModels_ = GetProteinModelArrays(tr);
     sites.proteinModel = own_.perSiteAAModel.data();
     sites.proteinModels = proteinModels_;
   }

@@ -9,6 +9,8 @@ namespace tarpan {
 
 // The model of a partition as the kernels read it.
 ModelArrays GetModelArrays(const partitionInfo& partition, int rateHetModel);
+// The protein tables that single sites choose from (-X).
+std::vector<ModelArrays> GetProteinModelArrays(const treeInstance& tr);
 
 // Whether scaling events are counted at each site, not only summed up for each node. The invariant
 // term of GAMMA_I needs the count of its own site.

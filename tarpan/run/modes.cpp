@@ -13,6 +13,7 @@
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/placement/likelihood_placement.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/run/inference.hpp"
@@ -86,6 +87,11 @@ void TryAllMoves(treeInstance& tr, analysisDef& adef) {
   meshTreeSearch(tr, adef, adef.thoroughLazySpr);
 }
 
+void PlaceByLikelihood(treeInstance& tr, analysisDef& adef) {
+  BuildStartingTree(tr, adef);
+  classifyML(tr, adef);
+}
+
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 // -y: the run ends when it has written the tree.
@@ -103,6 +109,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {DRAW_SUPPORT, nullptr, DrawSupports, true},
     {SITE_LIKELIHOODS, nullptr, ScoreTrees<computePerSiteLLs>, true},
     {PARSIMONY_ADDITION, nullptr, CompleteTree, true},
+    {CLASSIFY_ML, nullptr, PlaceByLikelihood, false},
     {PAIRWISE_DISTANCES, nullptr, ListDistances, false},
     {BOOTSTRAP_ALIGNMENTS, nullptr, WriteReplicates, false},
     {ELW_TEST, nullptr, ScoreTrees<computeELW>, false},

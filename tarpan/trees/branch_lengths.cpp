@@ -16,15 +16,21 @@ double Length(double z, double scale) {
 
 }  // namespace
 
-double getBranchLength(const treeInstance& tr, int perGene, nodeptr p) {
-  assert(perGene != NO_BRANCHES);
-  if (!tr.multiBranch) return Length(p->z[0], tr.fracchange);
-  if (perGene != ALL_BRANCH_SETS) return Length(p->z[perGene], tr.fracchanges[perGene]);
+double getBranch(const treeInstance& tr, std::span<const double> z) {
+  if (!tr.multiBranch) return Length(z[0], tr.fracchange);
   double length = 0.0;
   for (int i = 0; i < tr.numBranches; ++i) {
-    length += tr.partitionContributions[i] * Length(p->z[i], tr.fracchanges[i]);
+    length += tr.partitionContributions[i] * Length(z[i], tr.fracchanges[i]);
   }
   return length;
+}
+
+double getBranchLength(const treeInstance& tr, int perGene, nodeptr p) {
+  assert(perGene != NO_BRANCHES);
+  if (!tr.multiBranch || perGene == ALL_BRANCH_SETS) {
+    return getBranch(tr, std::span(p->z, tr.numBranches));
+  }
+  return Length(p->z[perGene], tr.fracchanges[perGene]);
 }
 
 double treeLength(const treeInstance& tr, int set) {

@@ -8,6 +8,7 @@
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/trees/nested_text.hpp"
 #include "tarpan/trees/newick_tokens.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
@@ -56,33 +57,16 @@ class TreeText {
 };
 
 void TreeText::Subtree(nodeptr p) {
-  struct OpenNode {
-    nodeptr node;
-    bool isSecondChild = false;
-  };
-  std::vector<OpenNode> open;
-  while (true) {
-    while (!isTip(p->number, tr_.mxtips)) {
-      text_ += '(';
-      open.push_back({p});
-      p = p->next->back;
-    }
-    Tip(p);
-    while (!open.empty() && open.back().isSecondChild) {
-      text_ += ')';
-      Branch(open.back().node);
-      open.pop_back();
-    }
-    if (open.empty()) return;
-    text_ += ',';
-    open.back().isSecondChild = true;
-    p = open.back().node->next->next->back;
-  }
+  WriteNested(
+      p, text_, [](nodeptr /*node*/) {},
+      [&](nodeptr node) {
+        if (isTip(node->number, tr_.mxtips)) Tip(node);
+        Branch(node);
+      });
 }
 
 void TreeText::Tip(nodeptr p) {
   text_ += style_.withNames ? QuotedName(tr_.taxonNames[p->number]) : std::to_string(p->number);
-  Branch(p);
 }
 
 void TreeText::Branch(nodeptr p) {

@@ -1,0 +1,82 @@
+#include "tarpan/placement/insertion.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tarpan/likelihood/branch_search.hpp"
+#include "tarpan/trees/branch_lengths.hpp"
+
+namespace tarpan {
+namespace {
+
+inline constexpr int kRounds = 32;
+inline constexpr double kSmallestMove = 0.00001;  // of a branch value; less counts as none
+
+}  // namespace
+
+BranchInsertion::BranchInsertion(const treeInstance& tr, const WholeAlignment& alignment)
+    : tr_(tr), sets_(tr.numBranches) {
+  for (const WholePartition& partition : alignment.partitions) {
+    sets_[partition.branchSet].emplace_back(partition);
+  }
+}
+
+void BranchInsertion::SetBranch(const branchInfo& branch, const BranchEnd& left,
+                                const BranchEnd& right, Workspace& workspace) {
+  branch_ = &branch;
+  for (SiteSet& set : sets_) {
+    for (InsertionSites& sites : set) sites.SetBranch(left, right, workspace);
+  }
+}
+
+// One Newton step for one branch after the other.
+PointBranches BranchInsertion::Fit(SiteSet& set, double half, Workspace& workspace) {
+  PointBranches z = {half, half, defaultz};
+  bool hasMoved = true;
+  for (int round = 0; round < kRounds && hasMoved; ++round) {
+    hasMoved = false;
+    for (const PointEnd end : {kQuery, kLeft, kRight}) {
+      for (InsertionSites& sites : set) sites.PrepareSlopes(end, z, workspace);
+      const double before = z[end];
+      BranchSearch search(before, 1);
+      while (!search.IsDone()) {
+        z[end] = search.Value();
+        BranchDerivatives sum;
+        for (const InsertionSites& sites : set) {
+          const BranchDerivatives slopes = sites.GetSlopes(end, z, workspace);
+          sum.first += slopes.first;
+          sum.second += slopes.second;
+        }
+        search.Take(sum.first, sum.second);
+      }
+      z[end] = search.Value();
+      hasMoved = hasMoved || std::abs(z[end] - before) > kSmallestMove;
+    }
+  }
+  return z;
+}
+
+queryPlacement BranchInsertion::Insert(int taxon, Workspace& workspace) {
+  queryPlacement placement{.likelihood = 0.0};
+  std::vector<double> left, right, query;  // by set
+  for (SiteSet& set : sets_) {
+    for (InsertionSites& sites : set) sites.SetQuery(tr_.cdta.tipPatterns[taxon].data());
+    const double half = std::clamp(std::sqrt(branch_->oP->z[left.size()]), zmin, zmax);
+    const PointBranches z = Fit(set, half, workspace);
+    for (InsertionSites& sites : set) placement.likelihood += sites.Evaluate(z, workspace);
+    left.push_back(z[kLeft]);
+    right.push_back(z[kRight]);
+    query.push_back(z[kQuery]);
+  }
+  if (!std::isfinite(placement.likelihood)) placement.likelihood = unlikely;
+
+  // The reference tree keeps the length of its branch, so the halves are scaled to that.
+  const placementBranchData& data = *branch_->epa;
+  const double leftLength = getBranch(tr_, left), rightLength = getBranch(tr_, right);
+  const double rootLength = data.rootEnd == branch_->oP ? leftLength : rightLength;
+  placement.pendantLength = getBranch(tr_, query);
+  placement.distalLength = data.originalBranchLength * (rootLength / (leftLength + rightLength));
+  return placement;
+}
+
+}  // namespace tarpan

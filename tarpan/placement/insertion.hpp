@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "tarpan/placement/branch_records.hpp"
+#include "tarpan/placement/insertion_sites.hpp"
+
+namespace tarpan {
+
+// How well a query fits a branch.
+struct queryPlacement {
+  double likelihood = unlikely;  // log likelihood of the tree with the query; `unlikely`: not tried
+  double pendantLength = 0.0;    // of the query's own branch
+  double distalLength = 0.0;     // from the branch's end towards the root to the query's branch
+};
+
+// Inserts queries into a branch and fits the three branches that meet there. The tree stays as it
+// is, so every thread can have its own.
+class BranchInsertion {
+ public:
+  BranchInsertion(const treeInstance& tr, const WholeAlignment& alignment);
+
+  void SetBranch(const branchInfo& branch, const BranchEnd& left, const BranchEnd& right,
+                 Workspace& workspace);
+  queryPlacement Insert(int taxon, Workspace& workspace);
+
+ private:
+  // The partitions that share a set of branch lengths.
+  using SiteSet = std::vector<InsertionSites>;
+  static PointBranches Fit(SiteSet& set, double half, Workspace& workspace);
+
+  const treeInstance& tr_;
+  std::vector<SiteSet> sets_;
+  const branchInfo* branch_ = nullptr;
+};
+
+}  // namespace tarpan

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "tarpan/placement/end_vectors.hpp"
+
+namespace tarpan {
+
+// A query goes into a branch: three branches then meet at a point.
+enum PointEnd : int { kLeft, kRight, kQuery };
+using PointBranches = std::array<double, 3>;  // their branch values
+
+// A partition of that tree. Sites at which the query has no data depend only on the length from the
+// left to the right end, so one table for the branch is all that they need.
+class InsertionSites {
+ public:
+  explicit InsertionSites(const WholePartition& partition) : partition_(partition) {}
+
+  void SetBranch(const BranchEnd& left, const BranchEnd& right, Workspace& workspace);
+  void SetQuery(const std::uint8_t* codes);  // of the whole alignment
+
+  // Prepares the derivatives by the branch to one of the ends. The others then keep their values.
+  void PrepareSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);
+  BranchDerivatives GetSlopes(PointEnd end, const PointBranches& z, Workspace& workspace) const;
+
+  double Evaluate(const PointBranches& z, Workspace& workspace);  // the log likelihood
+
+ private:
+  // An end at the sites where the query has data. Values are copied unless these are all.
+  struct ChosenEnd {
+    Side side;
+    std::vector<std::uint8_t> codes;
+    common::AlignedVector<double> vector;
+    std::vector<int> scaling;
+  };
+  template <class Values>
+  auto Choose(const typename Values::value_type* all, std::size_t length, Values& chosen) const;
+  void ChooseEnd(const Side& all, ChosenEnd& end) const;
+  void ChooseSites(const std::uint8_t* codes);
+  // Computes what is seen from the point towards the other two ends.
+  void LookAwayFrom(PointEnd end, const PointBranches& z, Workspace& workspace);
+  Side Point() const { return {.vector = point_.data(), .scaling = pointScaling_.data()}; }
+
+  const WholePartition& partition_;
+  Side allLeft_, allRight_;
+  common::AlignedVector<double> branchTable_;  // of derivatives by the length from end to end
+
+  std::vector<int> places_;  // of the sites with data
+  bool hasOthers_ = false;
+  Sites sites_, others_;
+  std::vector<int> weights_, rateCategory_, invariantCodes_, proteinModel_, otherWeights_;
+  std::array<ChosenEnd, 3> ends_;
+
+  common::AlignedVector<double> point_, table_;
+  std::vector<int> pointScaling_;
+};
+
+}  // namespace tarpan

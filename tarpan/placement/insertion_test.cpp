@@ -1,0 +1,155 @@
+#include "tarpan/placement/insertion.hpp"
+
+#include <cmath>
+
+#include <gtest/gtest.h>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/updates.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/placement/branch_queue.hpp"
+#include "tarpan/records/node_links.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/threads/worker_threads.hpp"
+#include "tarpan/trees/branch_lengths.hpp"
+
+namespace tarpan {
+namespace {
+
+// Takes the last taxon and its inner node out of the tree.
+void PruneLastTaxon(treeInstance& tr) {
+  const nodeptr p = tr.nodep[tr.ntips--]->back;
+  const nodeptr q = p->next->back;
+  hookup(q, p->next->next->back, std::vector<double>(q->z, q->z + tr.numBranches));
+  --tr.nextnode;
+}
+
+// A read of a few neighbouring sites.
+void KeepSites(treeInstance& tr, int taxon, int from, int to) {
+  for (const partitionInfo& partition : tr.partitionData) {
+    for (int i = partition.lower; i < partition.upper; ++i) {
+      if (i - partition.lower >= from && i - partition.lower < to) continue;
+      tr.cdta.tipPatterns[taxon][i] =
+          static_cast<std::uint8_t>(getUndetermined(partition.dataType));
+    }
+  }
+}
+
+treeInstance MakeReference(JobRunner& threads, const ExampleSettings& settings) {
+  treeInstance tr = MakeExampleTree(threads, settings);
+  tr.useFastScaling = false;
+  tr.fracchange = 0.8;
+  tr.fracchanges.assign(tr.partitionData.size(), 0.8);
+  tr.partitionContributions.assign(tr.partitionData.size(), 1.0 / tr.NumberOfModels());
+  KeepSites(tr, settings.taxa, 5, 15);
+  threadFixModelIndices(tr);
+  PruneLastTaxon(tr);
+  PruneLastTaxon(tr);
+  return tr;
+}
+
+// The same by a change of the tree itself, with the functions of the tree search.
+class TreeInsertion {
+ public:
+  TreeInsertion(treeInstance& tr, const branchInfo& branch, int taxon)
+      : tr_(tr),
+        branch_(branch),
+        point_(tr.nodep[tr.nextnode]),
+        z_(branch.oP->z, branch.oP->z + tr.numBranches) {
+    std::vector<double> half = z_;
+    for (double& z : half) z = std::sqrt(z);
+    hookup(point_->next, branch.oP, half);
+    hookup(point_->next->next, branch.oQ, half);
+    hookupDefault(point_, tr.nodep[taxon], tr.numBranches);
+    newviewGeneric(tr, point_);
+  }
+  ~TreeInsertion() { hookup(branch_.oP, branch_.oQ, z_); }
+  TreeInsertion(const TreeInsertion&) = delete;
+  TreeInsertion& operator=(const TreeInsertion&) = delete;
+
+  double Score() { return evaluateGeneric(tr_, point_); }
+  queryPlacement Fit() {
+    localSmooth(tr_, point_, 32);
+    queryPlacement placement{.likelihood = Score(), .pendantLength = Length(point_)};
+    const double left = Length(branch_.oP), right = Length(branch_.oQ);
+    const placementBranchData& data = *branch_.epa;
+    placement.distalLength =
+        data.originalBranchLength / (left + right) * (data.rootEnd == branch_.oP ? left : right);
+    return placement;
+  }
+
+ private:
+  double Length(nodeptr p) const { return getBranchLength(tr_, ALL_BRANCH_SETS, p); }
+
+  treeInstance& tr_;
+  const branchInfo& branch_;
+  nodeptr point_;
+  std::vector<double> z_;
+};
+
+struct PlacementCase {
+  std::string name;
+  ExampleSettings settings;
+};
+class PlacementTest : public testing::TestWithParam<PlacementCase> {};
+
+TEST_P(PlacementTest, GivesWhatTheTreeGivesWithTheQueryInIt) {
+  WorkerThreads threads(3);
+  treeInstance tr = MakeReference(threads, GetParam().settings);
+  const referenceTree reference = setupBranchInfo(tr, false);
+  ASSERT_EQ(reference.queryTaxa, (std::vector<int>{7, 8}));
+  evaluateGenericInitrav(tr, tr.start);
+  const std::vector<queryPlacement> placements =
+      BranchQueue(tr, reference).Place(reference.queryTaxa, reference.numberOfBranches());
+  ASSERT_EQ(placements.size(), 18U);
+  for (std::size_t i = 0; i < placements.size(); ++i) {
+    TreeInsertion insertion(tr, reference.branchInfoArray[i / 2], reference.queryTaxa[i % 2]);
+    const queryPlacement expected = insertion.Fit();
+    EXPECT_NEAR(placements[i].likelihood, expected.likelihood, 1e-5);
+    EXPECT_NEAR(placements[i].pendantLength, expected.pendantLength, 1e-5);
+    EXPECT_NEAR(placements[i].distalLength, expected.distalLength, 1e-5);
+  }
+}
+
+TEST_P(PlacementTest, TriesTheBranchesWithTheBestMiddle) {
+  OneThread threads;
+  treeInstance tr = MakeReference(threads, GetParam().settings);
+  const referenceTree reference = setupBranchInfo(tr, false);
+  evaluateGenericInitrav(tr, tr.start);
+  const std::vector<queryPlacement> placements =
+      BranchQueue(tr, reference).Place(reference.queryTaxa, 3);
+  for (const int query : {0, 1}) {
+    double worstTried = 0.0, bestLeftOut = unlikely;
+    int tried = 0;
+    for (int branch = 0; branch < reference.numberOfBranches(); ++branch) {
+      const double score =
+          TreeInsertion(tr, reference.branchInfoArray[branch], reference.queryTaxa[query]).Score();
+      if (placements[2 * branch + query].likelihood != unlikely) {
+        worstTried = std::min(worstTried, score);
+        ++tried;
+      } else {
+        bestLeftOut = std::max(bestLeftOut, score);
+      }
+    }
+    EXPECT_EQ(tried, 3);
+    EXPECT_GT(worstTried, bestLeftOut - 1e-9);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Data, PlacementTest,
+    testing::Values(
+        PlacementCase{"Gamma", {.taxa = 8, .patterns = 50}},
+        PlacementCase{"Cat", {.taxa = 8, .patterns = 50, .rateHetModel = CAT}},
+        PlacementCase{"InvariableSites", {.taxa = 8, .patterns = 50, .rateHetModel = GAMMA_I}},
+        PlacementCase{"OwnLengthsForPartitions",
+                      {.taxa = 8,
+                       .dataTypes = {AA_DATA, DNA_DATA, GENERIC_32},
+                       .patterns = 40,
+                       .multiBranch = true}},
+        PlacementCase{"JointLengths",
+                      {.taxa = 8, .dataTypes = {DNA_DATA, BINARY_DATA}, .patterns = 40}}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace tarpan

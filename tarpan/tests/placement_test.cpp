@@ -1,0 +1,48 @@
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "common/testing/program_test.hpp"
+
+namespace {
+
+using common::Outcome;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+
+class PlacementRunTest : public common::ProgramTest {
+ protected:
+  void SetUp() override {
+    Write("a.phy",
+          "7 40\n"
+          "ape  ACGTTGCAACGTCCGATAGGCATTACGANCGTTAACGTCA\n"
+          "bat  ACGTTGCAATGTCCGATAGACATTACGARCGTTAACGTTA\n"
+          "cat  ACATTGCGACGTCTGATCGGCATCACGACCG--AACATCA\n"
+          "dog  ACATCGCGACGTTTGACCGGCGTCACGACCGTCAGCATCA\n"
+          "emu  GCATCGTGACCTTTGACCGACGTCTCGATCGTCGGTATCG\n"
+          "\"e\\2  GCATCGTGACCTTTGACCGACGTCTCGATCGTCGGTATCG\n"
+          "bat2 ----TGCAATGTCCGATAGACAT-----------------\n");
+    Write("a.tree", "((ape,bat),(cat,dog),emu);\n");
+  }
+  Outcome Place(const std::string& program, const std::string& mode, const std::string& run) const {
+    std::vector<std::string> command = {program,  "-f", mode,       "-s", "a.phy", "-t",
+                                        "a.tree", "-m", "GTRGAMMA", "-n", run};
+    if (program != "tarpanHPC-SSE3") command.insert(command.end(), {"-T", "3"});
+    return Run(command);
+  }
+};
+
+TEST_F(PlacementRunTest, PutsSequencesBesideTheirLikes) {
+  const Outcome run = Place("tarpanHPC-SSE3", "v", "one");
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_THAT(run.output, HasSubstr("Tarpan will place 2 Query Sequences into the 7 branches"));
+  const std::string tree = Read("Tarpan_labelledTree.one");
+  EXPECT_THAT(tree, ContainsRegex("\\(QUERY___\"e.2:[0-9.]*,emu:"));
+  EXPECT_THAT(tree, ContainsRegex("\\(QUERY___bat2:[0-9.]*,bat:"));
+  EXPECT_THAT(Read("Tarpan_portableTree.one.jplace"), HasSubstr("], \"n\":[\"\\\"e\\\\2\"]},\n"));
+
+  Place("tarpanHPC-PTHREADS-SSE3", "v", "three");
+  EXPECT_EQ(Read("Tarpan_entropy.three"), Read("Tarpan_entropy.one"));
+}
+
+}  // namespace
