@@ -187,7 +187,7 @@ int CountStates(const treeInstance& tr, const partitionInfo& partition) {
     Refuse(
         "Multi State Error, characters must be used in the order they are available, i.e.\n"
         "0, 1, 2, 3, 4, 5, 6, 7, 8, 9, A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, "
-        "U, V\nYou are using the following characters: %s\n",
+        "U, V\nYou are using the following characters: \n%s\n",
         characters.c_str());
   }
   return count;

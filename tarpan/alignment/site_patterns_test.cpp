@@ -138,7 +138,7 @@ TEST_P(MultiStateTest, CountsTheStatesInUse) {
 INSTANTIATE_TEST_SUITE_P(
     Data, MultiStateTest,
     testing::Values(StatesCase{"Three", "201-", GTR_MULTI_STATE, 3, ""},
-                    StatesCase{"Gap", "0013", GTR_MULTI_STATE, 0, "characters: 0 1 3 \n"},
+                    StatesCase{"Gap", "0013", GTR_MULTI_STATE, 0, "characters: \n0 1 3 \n"},
                     StatesCase{"OneWithoutRates", "0000", MK_MULTI_STATE, 1, ""},
                     StatesCase{"OneWithRates", "0000", GTR_MULTI_STATE, 0, "uses 1 states"},
                     StatesCase{"None", "????", MK_MULTI_STATE, 0, "uses 0 states"}),

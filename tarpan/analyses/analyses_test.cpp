@@ -13,6 +13,7 @@
 #include "tarpan/analyses/distances.hpp"
 #include "tarpan/analyses/tree_set_scores.hpp"
 #include "tarpan/analyses/tree_tests.hpp"
+#include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/start/starting_tree.hpp"
@@ -110,6 +111,11 @@ TEST_F(TreeSetTest, CallsOnlyTheWrongTreeWorse) {
                                   " No \\(1%\\)\n"),
                     ContainsRegex("Tree: 1 [^\n]* Significantly Worse: Yes \\(5%\\), Yes \\(2%\\), "
                                   "Yes \\(1%\\)\n")));
+}
+
+TEST_F(TreeSetTest, CantTestByASingleColumn) {
+  tr.fullSites = 1;
+  EXPECT_THROW(computeLHTest(tr, adef, "trees"), RunEnd);
 }
 
 TEST_F(TreeSetTest, ListsTheDistancesOfAllPairs) {

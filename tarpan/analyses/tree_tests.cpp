@@ -122,6 +122,7 @@ void computeELW(treeInstance& tr, analysisDef& adef, const std::string& treeSetF
 }
 
 void computeLHTest(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName) {
+  if (tr.fullSites < 2) Refuse("Error, this test compares columns and needs at least two\n");
   const File file = getNumberOfTrees(tr, treeSetFileName, adef);
   modOpt(tr, adef, true, true, adef.likelihoodEpsilon);
   printBothOpen("Model optimization, best Tree: %f\n", tr.likelihood);

@@ -12,10 +12,11 @@ namespace {
 
 File OpenInfoFile() {
   if (infoFile.created) return myfopen(infoFile.infoFileName, "ab");
-  if (filexists(infoFile.infoFileName)) {
+  File file(std::fopen(infoFile.infoFileName.c_str(), "wbx"));
+  if (!file && filexists(infoFile.infoFileName)) {
     Refuse("Another run has just created %s, exiting ...\n", infoFile.infoFileName.c_str());
   }
-  File file = myfopen(infoFile.infoFileName, "wbx");
+  if (!file) file = myfopen(infoFile.infoFileName, "ab");  // for its message
   infoFile.created = true;
   return file;
 }

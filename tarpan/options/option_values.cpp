@@ -17,7 +17,7 @@ namespace tarpan {
 namespace {
 
 constexpr std::size_t kMaxFileNameLength = 1023;
-constexpr std::size_t kMaxRunIdLength = 127;
+constexpr int kRunIdTooLong = 128;  // named in the message, however long the text is
 constexpr std::size_t kMaxOutgroupNameLength = 255;
 
 constexpr std::array<std::string_view, 4> kBootstopCriteria = {"autoFC", "autoMR", "autoMRE",
@@ -133,10 +133,10 @@ std::string ReadRunId(const std::string& text) {
   if (text.find('/') != std::string::npos) {
     Refuse("Error character %c not allowed in run ID\n", '/');
   }
-  if (text.size() > kMaxRunIdLength) {
+  if (text.size() >= kRunIdTooLong) {
     Refuse(
-        "Error: run id after \"-n\" is too long, it has %zu characters please use a shorter one\n",
-        text.size());
+        "Error: run id after \"-n\" is too long, it has %d characters please use a shorter one\n",
+        kRunIdTooLong);
   }
   return text;
 }

@@ -45,7 +45,7 @@ class TreeReader {
   Refuse(
       "The program will exit with an error in the next source code line\n"
       "You are probably trying to read in rooted trees with a Tarpan option \n"
-      "that for some reason expects unrooted binary trees\n");
+      "that for some reason expects unrooted binary trees\n\n");
 }
 
 nodeptr TreeReader::TakeNode() {

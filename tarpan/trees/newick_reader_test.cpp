@@ -55,7 +55,7 @@ INSTANTIATE_TEST_SUITE_P(
         BadTextCase{"FourBranchesAtTheTop", "(A,B,C,\n  D);",
                     "ERROR: Expecting ')' in tree; found:, D);\nTarpan may be expecting"},
         BadTextCase{"CutOff", "(A,(B,C)", "ERROR: Expecting ')' in tree; found:End-of-File\n"},
-        BadTextCase{"BadLength", "(A:1,B:1x,C);", "Problem reading branch length: 1x,C);\n"},
+        BadTextCase{"BadLength", "(A:1,B:1x,C);", "Problem reading branch length\n1x,C);\n"},
         BadTextCase{"TwoTaxa", "(A,B);", "at least three taxa"},
         BadTextCase{"OpenComment", "(A,B [,C);", "found:End-of-File\n"}),
     [](const auto& test) { return test.param.name; });

@@ -95,7 +95,7 @@ double treeProcessLength(std::FILE* file) {
   char* end = nullptr;
   const double length = std::strtod(text.c_str(), &end);
   if (text.empty() || *end != '\0' || !std::isfinite(length)) {
-    Refuse("ERROR: treeProcessLength: Problem reading branch length: %s\n",
+    Refuse("ERROR: treeProcessLength: Problem reading branch length\n%s\n",
            treeEchoContext(file, text).c_str());
   }
   return length;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstdio>
 #include <vector>
 
 #include "common/format.hpp"
@@ -118,10 +119,12 @@ nodeptr FindOutgroup(const treeInstance& tr) {
 
 nodeptr OutgroupOrFirst(const treeInstance& tr) {
   if (const nodeptr outgroup = FindOutgroup(tr)) return outgroup;
-  printBothOpen(
-      "\nWARNING, outgroups are not monophyletic, using first outgroup \"%s\"\n"
+  const std::string warning = common::Format(
+      "WARNING, outgroups are not monophyletic, using first outgroup \"%s\"\n"
       "from the list to root the tree!\n",
       tr.taxonNames[tr.outgroupNumbers.front()].c_str());
+  std::fputs(warning.c_str(), stdout);
+  WriteInfo("\n" + warning);
   return tr.nodep[tr.outgroupNumbers.front()];
 }
 
