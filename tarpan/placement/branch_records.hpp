@@ -12,7 +12,6 @@ struct placementBranchData {
   int jointLabel = 0;                 // in the portable tree
   double originalBranchLength = 0.0;  // in the reference tree
   nodeptr rootEnd = nullptr;          // the end that lies towards the top of the portable tree
-  std::vector<int> queries;           // those whose best place is here: indices into `queryTaxa`
 };
 
 // A tree that lacks some taxa of the alignment, and these taxa: the queries.
@@ -20,7 +19,6 @@ struct referenceTree {
   std::vector<branchInfo> branchInfoArray;      // depth first, from the branch of a tip
   std::vector<placementBranchData> branchData;  // of the same branches
   std::vector<int> queryTaxa;
-  std::vector<double> pendantLengths;  // of each query at its best place; empty without lengths
   int rootLabel = -1;  // edge number of the branch that had the root; -1 when there was none
 
   int numberOfBranches() const { return static_cast<int>(branchInfoArray.size()); }

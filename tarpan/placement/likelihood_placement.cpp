@@ -61,7 +61,8 @@ double GetEntropy(const std::vector<RankedBranch>& ranked) {
 
 class PlacementReport {
  public:
-  PlacementReport(treeInstance& tr, referenceTree& reference) : tr_(tr), reference_(reference) {}
+  PlacementReport(const treeInstance& tr, const referenceTree& reference)
+      : tr_(tr), reference_(reference), bestQueries_(reference.numberOfBranches()) {}
 
   // Queries come in their order.
   void Add(const std::vector<RankedBranch>& ranked);
@@ -73,8 +74,10 @@ class PlacementReport {
   std::string ListEdges(const std::vector<RankedBranch>& ranked) const;
   std::string DescribeEdge(const RankedBranch& place) const;
 
-  treeInstance& tr_;
-  referenceTree& reference_;
+  const treeInstance& tr_;
+  const referenceTree& reference_;
+  std::vector<std::vector<int>> bestQueries_;  // of each branch
+  std::vector<double> pendantLengths_;
   std::string weightsPath_ = ResultPath("classificationLikelihoodWeights");
   std::string classification_, entropies_, weights_;
   std::vector<std::string> edges_;
@@ -84,8 +87,8 @@ void PlacementReport::Add(const std::vector<RankedBranch>& ranked) {
   const int query = static_cast<int>(edges_.size());
   const char* const name = tr_.taxonNames[reference_.queryTaxa[query]].c_str();
   const RankedBranch& best = ranked.front();
-  reference_.branchData[best.branch].queries.push_back(query);
-  reference_.pendantLengths.push_back(best.pendantLength);
+  bestQueries_[best.branch].push_back(query);
+  pendantLengths_.push_back(best.pendantLength);
   classification_ += Format("%s I%d %d %8.20f\n", name, best.branch, 1, best.pendantLength);
   entropies_ += Format("%s\t%f\n", name, GetEntropy(ranked));
   edges_.push_back(ListEdges(ranked));
@@ -127,16 +130,13 @@ std::string PlacementReport::DescribeEdge(const RankedBranch& place) const {
 
 void PlacementReport::WriteFiles() const {
   const std::string entropyPath = ResultPath("entropy");
-  const std::string portablePath = ResultPath("portableTree") + ".jplace";
-  const std::string labelledPath = ResultPath("labelledTree");
-  const std::string originalPath = ResultPath("originalLabelledTree");
   const std::string classificationPath = ResultPath("classification");
-  WriteWhole(labelledPath, Tree2StringClassify(tr_, reference_, false, false, true) + "\n");
-  WriteWhole(originalPath, Tree2StringClassify(tr_, reference_, true, false, true) + "\n");
-  WritePortableFile(tr_, reference_, edges_,
-                    "\t\"edge_num\", \"likelihood\", \"like_weight_ratio\", \"distal_length\", \n"
-                    "\t\"pendant_length\"\n",
-                    portablePath);
+  const placementPaths paths = WritePlacementFiles(
+      tr_, reference_,
+      {[&](int branch) { return bestQueries_[branch]; }, [&](int query) { return edges_[query]; },
+       pendantLengths_},
+      "\t\"edge_num\", \"likelihood\", \"like_weight_ratio\", \"distal_length\", \n"
+      "\t\"pendant_length\"\n");
   WriteWhole(classificationPath, classification_);
   WriteWhole(entropyPath, entropies_);
   printBothOpen(
@@ -149,8 +149,8 @@ void PlacementReport::WriteFiles() const {
       "Classification result file written to file: %s\n\n"
       "Classification result file using likelihood wieghts written to file: %s\n\n"
       "Classification entropy result file using likelihood wieghts written to file: %s\n\n",
-      labelledPath.c_str(), originalPath.c_str(), portablePath.c_str(), classificationPath.c_str(),
-      weightsPath_.c_str(), entropyPath.c_str());
+      paths.labelledTree.c_str(), paths.originalLabelledTree.c_str(), paths.portableTree.c_str(),
+      classificationPath.c_str(), weightsPath_.c_str(), entropyPath.c_str());
 }
 
 void FitReferenceTree(treeInstance& tr, const analysisDef& adef) {

@@ -6,6 +6,7 @@
 #include "tarpan/base/files.hpp"
 #include "tarpan/placement/json_text.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/nested_text.hpp"
 #include "tarpan/trees/newick_tokens.hpp"
 
@@ -16,60 +17,65 @@ using common::Format;
 
 class ReferenceText {
  public:
-  ReferenceText(const treeInstance& tr, const referenceTree& reference, bool originalTree,
-                bool jointLabels, bool queryLengths)
-      : tr_(tr),
-        reference_(reference),
-        originalTree_(originalTree),
-        jointLabels_(jointLabels),
-        queryLengths_(queryLengths) {}
+  ReferenceText(const treeInstance& tr, const referenceTree& reference, const queryPlaces* places,
+                bool jointLabels, const TextTaker& take)
+      : tr_(tr), reference_(reference), places_(places), jointLabels_(jointLabels), take_(take) {}
 
-  std::string Join(std::initializer_list<nodeptr> subtrees) {
+  void Join(std::initializer_list<nodeptr> subtrees) {
+    text_ += '(';
     for (const nodeptr p : subtrees) {
-      text_ += text_.empty() ? '(' : ',';
+      if (p != *subtrees.begin()) text_ += ',';
       WriteNested(
-          p, text_, [&](nodeptr node) { OpenBranch(node); },
-          [&](nodeptr node) { CloseBranch(node); });
+          p, text_, [&](nodeptr node) { AddQueries(node); },
+          [&](nodeptr node) { AddBranch(node); });
     }
-    return text_ + ");";
+    take_(text_ + ");");
   }
 
  private:
-  bool HasQueries(nodeptr p) const { return !originalTree_ && !p->bInf->epa->queries.empty(); }
-  void OpenBranch(nodeptr p);
-  void CloseBranch(nodeptr p);
+  void AddQueries(nodeptr p);
+  void AddBranch(nodeptr p);
   void AddEdge(nodeptr p);
 
   const treeInstance& tr_;
   const referenceTree& reference_;
-  bool originalTree_, jointLabels_, queryLengths_;
+  const queryPlaces* places_;
+  bool jointLabels_;
+  const TextTaker& take_;
   std::string text_;
+  std::vector<bool> isSplit_ = std::vector<bool>(reference_.numberOfBranches());  // by queries
 };
 
 // Several queries make a group of their own beside the subtree.
-void ReferenceText::OpenBranch(nodeptr p) {
-  if (!HasQueries(p)) return;
-  const std::vector<int>& queries = p->bInf->epa->queries;
+void ReferenceText::AddQueries(nodeptr p) {
+  if (places_ == nullptr) return;
+  const int branch = p->bInf->epa->branchIndex;
+  const std::vector<int> queries = places_->queriesAt(branch);
+  if (queries.empty()) return;
+  isSplit_[branch] = true;
   text_ += queries.size() > 1 ? "((" : "(";
   for (const int query : queries) {
     if (query != queries.front()) text_ += ',';
     text_ += QuotedName("QUERY___" + tr_.taxonNames[reference_.queryTaxa[query]]);
-    if (queryLengths_) text_ += Format(":%f", reference_.pendantLengths[query]);
+    if (!places_->pendantLengths.empty()) text_ += Format(":%f", places_->pendantLengths[query]);
   }
   text_ += queries.size() > 1 ? "):0.0," : ",";
 }
 
-void ReferenceText::CloseBranch(nodeptr p) {
+void ReferenceText::AddBranch(nodeptr p) {
   if (isTip(p->number, tr_.mxtips)) text_ += QuotedName(tr_.taxonNames[p->number]);
-  if (jointLabels_) return AddEdge(p);
   const placementBranchData& branch = *p->bInf->epa;
-  const double length = branch.originalBranchLength;
-  if (HasQueries(p)) {
-    text_ += Format(":%8.20f[I%d]):%8.20f[I%d]", 0.5 * length, branch.branchIndex, 0.5 * length,
-                    branch.branchIndex);
+  if (jointLabels_) {
+    AddEdge(p);
+  } else if (isSplit_[branch.branchIndex]) {
+    const double half = 0.5 * branch.originalBranchLength;
+    text_ +=
+        Format(":%8.20f[I%d]):%8.20f[I%d]", half, branch.branchIndex, half, branch.branchIndex);
   } else {
-    text_ += Format(":%8.20f[I%d]", length, branch.branchIndex);
+    text_ += Format(":%8.20f[I%d]", branch.originalBranchLength, branch.branchIndex);
   }
+  take_(text_);
+  text_.clear();
 }
 
 // The second half of the branch with the root has a number of its own.
@@ -81,33 +87,52 @@ void ReferenceText::AddEdge(nodeptr p) {
                   isSecondHalf ? reference_.numberOfBranches() : branch.jointLabel);
 }
 
-}  // namespace
-
-std::string Tree2StringClassify(const treeInstance& tr, const referenceTree& reference,
-                                bool originalTree, bool jointLabels, bool queryLengths) {
-  ReferenceText text(tr, reference, originalTree, jointLabels, queryLengths);
-  if (jointLabels && tr.inputWasRooted) return text.Join({tr.leftRootNode, tr.rightRootNode});
-  const nodeptr top = jointLabels ? tr.nodep[tr.mxtips + 1] : tr.start->back;
-  return text.Join({top->back, top->next->back, top->next->next->back});
+void WriteLabelledTree(const treeInstance& tr, const referenceTree& reference,
+                       const queryPlaces* places, const std::string& path) {
+  WriteWhole(path, [&](std::FILE* file) {
+    Tree2StringClassify(tr, reference, places, false,
+                        [&](const std::string& piece) { std::fputs(piece.c_str(), file); });
+    std::fputc('\n', file);
+  });
 }
 
 void WritePortableFile(const treeInstance& tr, const referenceTree& reference,
-                       const std::vector<std::string>& placements, const char* fields,
-                       const std::string& path) {
-  const std::string tree = JsonText(Tree2StringClassify(tr, reference, true, true, false));
-  const std::string invocation = JsonText(tr.invocation);
-  WriteWhole(path, [&](std::FILE* file) {
-    std::fprintf(file, "{\n\t\"tree\": \"%s\", \n\t\"placements\": [\n", tree.c_str());
-    for (std::size_t i = 0; i < placements.size(); ++i) {
-      const std::string name = JsonText(tr.taxonNames[reference.queryTaxa[i]]);
-      std::fprintf(file, "\t{\"p\":[%s], \"n\":[\"%s\"]}%s\n", placements[i].c_str(), name.c_str(),
-                   i + 1 < placements.size() ? "," : "");
-    }
-    std::fprintf(file,
-                 "\t ],\n\t\"metadata\": {\"invocation\": \"%s\", \"tarpan_version\": \"%s\"},\n"
-                 "\t\"version\": 2,\n\t\"fields\": [\n%s\t]\n}\n",
-                 invocation.c_str(), "7.3.0", fields);
-  });
+                       const queryPlaces& places, const char* fields, std::FILE* file) {
+  std::fputs("{\n\t\"tree\": \"", file);
+  Tree2StringClassify(tr, reference, nullptr, true,
+                      [&](const std::string& piece) { std::fputs(JsonText(piece).c_str(), file); });
+  std::fputs("\", \n\t\"placements\": [\n", file);
+  const int queries = static_cast<int>(reference.queryTaxa.size());
+  for (int query = 0; query < queries; ++query) {
+    std::fprintf(file, "\t{\"p\":[%s], \"n\":[\"%s\"]}%s\n", places.edgesOf(query).c_str(),
+                 JsonText(tr.taxonNames[reference.queryTaxa[query]]).c_str(),
+                 query + 1 < queries ? "," : "");
+  }
+  std::fprintf(file,
+               "\t ],\n\t\"metadata\": {\"invocation\": \"%s\", \"tarpan_version\": \"%s\"},\n"
+               "\t\"version\": 2,\n\t\"fields\": [\n%s\t]\n}\n",
+               JsonText(tr.invocation).c_str(), "7.3.0", fields);
+}
+
+}  // namespace
+
+void Tree2StringClassify(const treeInstance& tr, const referenceTree& reference,
+                         const queryPlaces* places, bool jointLabels, const TextTaker& take) {
+  ReferenceText text(tr, reference, places, jointLabels, take);
+  if (jointLabels && tr.inputWasRooted) return text.Join({tr.leftRootNode, tr.rightRootNode});
+  const nodeptr top = jointLabels ? tr.nodep[tr.mxtips + 1] : tr.start->back;
+  text.Join({top->back, top->next->back, top->next->next->back});
+}
+
+placementPaths WritePlacementFiles(const treeInstance& tr, const referenceTree& reference,
+                                   const queryPlaces& places, const char* fields) {
+  placementPaths paths = {ResultPath("originalLabelledTree"), ResultPath("labelledTree"),
+                          ResultPath("portableTree") + ".jplace"};
+  WriteLabelledTree(tr, reference, nullptr, paths.originalLabelledTree);
+  WriteLabelledTree(tr, reference, &places, paths.labelledTree);
+  WriteWhole(paths.portableTree,
+             [&](std::FILE* file) { WritePortableFile(tr, reference, places, fields, file); });
+  return paths;
 }
 
 }  // namespace tarpan

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -7,16 +8,29 @@
 
 namespace tarpan {
 
-// The reference tree as one line of Newick text. Branches have their labels in brackets, or with
-// `jointLabels` edge numbers in braces, where a root is back in the middle of its branch. Without
-// `originalTree` the queries hang on their best branches, with their lengths if `queryLengths`.
-std::string Tree2StringClassify(const treeInstance& tr, const referenceTree& reference,
-                                bool originalTree, bool jointLabels, bool queryLengths);
+// Where the queries belong. Their numbers are indices into `queryTaxa`.
+struct queryPlaces {
+  std::function<std::vector<int>(int branch)> queriesAt;  // whose best place it is
+  std::function<std::string(int query)>
+      edgesOf;                         // the best places, as the portable file lists them
+  std::vector<double> pendantLengths;  // of each query; empty without lengths
+};
 
-// Writes the portable tree and the places of each query as JSON. `placements` has the list of each
-// query, `fields` names the values of its elements.
-void WritePortableFile(const treeInstance& tr, const referenceTree& reference,
-                       const std::vector<std::string>& placements, const char* fields,
-                       const std::string& path);
+// Takes a text piece by piece. No name is cut in two.
+using TextTaker = std::function<void(const std::string& piece)>;
+
+// The reference tree in Newick format. Branches have their labels in brackets, or with
+// `jointLabels` edge numbers in braces, where a root is back in the middle of its branch. With
+// `places` the queries hang on their best branches.
+void Tree2StringClassify(const treeInstance& tr, const referenceTree& reference,
+                         const queryPlaces* places, bool jointLabels, const TextTaker& take);
+
+// Writes the tree with labels, the same with the queries, and the portable tree with their places
+// as JSON, where `fields` names the values of an edge. Returns the paths in this order.
+struct placementPaths {
+  std::string originalLabelledTree, labelledTree, portableTree;
+};
+placementPaths WritePlacementFiles(const treeInstance& tr, const referenceTree& reference,
+                                   const queryPlaces& places, const char* fields);
 
 }  // namespace tarpan

@@ -30,37 +30,33 @@ INSTANTIATE_TEST_SUITE_P(
                     JsonCase{"LongerThanNeeded", "\xe0\x80\xaf", "\\u00e0\\u0080\\u00af"}),
     [](const auto& test) { return test.param.name; });
 
-std::string RoundLengths(const std::string& text) {
-  return std::regex_replace(text, std::regex(R"((\.\d\d)\d+)"), "$1");
-}
-
 class ReferenceTextTest : public testing::Test {
  protected:
-  referenceTree Read(const std::string& newick) {
+  std::string Text(const std::string& newick, bool withQueries, bool jointLabels) {
     source.Read(newick);
-    referenceTree reference = setupBranchInfo(source.tr, true);
-    reference.branchData[1].queries = {0};
-    reference.branchData[3].queries = {0, 1};
-    reference.pendantLengths = {0.25, 0.5};
-    return reference;
+    const referenceTree reference = setupBranchInfo(source.tr, true);
+    const std::vector<std::vector<int>> queries = {{}, {0}, {}, {0, 1}, {}};
+    const queryPlaces places = {[&](int branch) { return queries[branch]; }, {}, {0.25, 0.5}};
+    std::string text;
+    Tree2StringClassify(source.tr, reference, withQueries ? &places : nullptr, jointLabels,
+                        [&](const std::string& piece) { text += piece; });
+    return std::regex_replace(text, std::regex(R"((\.\d\d)\d+)"), "$1");
   }
 
   TestTree source{std::vector<std::string>{"a", "b", "c", "d", "it's", "q"}};
 };
 
 TEST_F(ReferenceTextTest, HangsQueriesOnTheirBranches) {
-  const referenceTree reference = Read("(a,b,(c,d));");
   EXPECT_EQ(
-      RoundLengths(Tree2StringClassify(source.tr, reference, false, false, true)),
+      Text("(a,b,(c,d));", true, false),
       "(b:0.90[I0],('QUERY___it''s':0.25,(c:0.90[I2],(('QUERY___it''s':0.25,QUERY___q:0.50):0.0,"
       "d:0.45[I3]):0.45[I3]):0.45[I1]):0.45[I1],a:0.90[I4]);");
-  EXPECT_EQ(RoundLengths(Tree2StringClassify(source.tr, reference, true, true, true)),
+  EXPECT_EQ(Text("(a,b,(c,d));", false, true),
             "(a:0.90{0},b:0.90{1},(c:0.90{2},d:0.90{3}):0.90{4});");
 }
 
 TEST_F(ReferenceTextTest, NumbersBothHalvesOfABranchWithARoot) {
-  const referenceTree reference = Read("((a,b),(c,d));");
-  EXPECT_EQ(RoundLengths(Tree2StringClassify(source.tr, reference, true, true, true)),
+  EXPECT_EQ(Text("((a,b),(c,d));", false, true),
             "((a:0.90{0},b:0.90{1}):0.45{2},(c:0.90{3},d:0.90{4}):0.45{5});");
 }
 

@@ -14,6 +14,7 @@
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/placement/likelihood_placement.hpp"
+#include "tarpan/placement/parsimony_placement.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/run/inference.hpp"
@@ -92,6 +93,11 @@ void PlaceByLikelihood(treeInstance& tr, analysisDef& adef) {
   classifyML(tr, adef);
 }
 
+void PlaceByParsimony(treeInstance& tr, analysisDef& adef) {
+  getStartingTree(tr, adef);
+  classifyMP(tr, adef);
+}
+
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 // -y: the run ends when it has written the tree.
@@ -118,6 +124,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {COMPARE_BIPARTITIONS, nullptr, AnalyseTrees<compareBips>, false},
     {RF_DISTANCES, nullptr, AnalyseTrees<computeRF>, false},
     {MORPH_CALIBRATOR, nullptr, WeighColumns, false},
+    {CLASSIFY_MP, nullptr, PlaceByParsimony, false},
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
     {MESH_SEARCH, nullptr, TryAllMoves, false},

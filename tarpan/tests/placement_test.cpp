@@ -7,8 +7,11 @@
 namespace {
 
 using common::Outcome;
+using testing::AllOf;
 using testing::ContainsRegex;
+using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 class PlacementRunTest : public common::ProgramTest {
  protected:
@@ -22,7 +25,7 @@ class PlacementRunTest : public common::ProgramTest {
           "emu  GCATCGTGACCTTTGACCGACGTCTCGATCGTCGGTATCG\n"
           "\"e\\2  GCATCGTGACCTTTGACCGACGTCTCGATCGTCGGTATCG\n"
           "bat2 ----TGCAATGTCCGATAGACAT-----------------\n");
-    Write("a.tree", "((ape,bat),(cat,dog),emu);\n");
+    Write("a.tree", "((ape:1,bat:1):1,(cat:1,dog:1):1,emu:1);\n");
   }
   Outcome Place(const std::string& program, const std::string& mode, const std::string& run) const {
     std::vector<std::string> command = {program,  "-f", mode,       "-s", "a.phy", "-t",
@@ -43,6 +46,18 @@ TEST_F(PlacementRunTest, PutsSequencesBesideTheirLikes) {
 
   Place("tarpanHPC-PTHREADS-SSE3", "v", "three");
   EXPECT_EQ(Read("Tarpan_entropy.three"), Read("Tarpan_entropy.one"));
+}
+
+TEST_F(PlacementRunTest, PutsSequencesWhereTheyCostNoChange) {
+  const Outcome run = Place("tarpanHPC-SSE3", "y", "one");
+  ASSERT_EQ(run.status, 0) << run.output;
+  const std::string label = "parsimony score of reference tree: ";
+  const std::size_t start = run.output.find(label) + label.size();
+  const std::string score = run.output.substr(start, run.output.find('\n', start) - start);
+  EXPECT_THAT(Read("Tarpan_equallyParsimoniousPlacements.one"),
+              AllOf(StartsWith("\"e\\2 I3 " + score + "\nbat2 I"), EndsWith(" " + score + "\n")));
+  EXPECT_THAT(Read("Tarpan_labelledTree.one"),
+              ContainsRegex("\\(QUERY___\"e.2,emu:[0-9.]*\\[I3\\]\\)"));
 }
 
 }  // namespace
