@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -42,6 +43,15 @@ bool AreClose(const Fit& a, const Fit& b) {
     const double y = other / sumOfB;
     return std::abs(x - y) < 0.2 * (mean + std::max(x, y));
   });
+}
+
+// From there the exchangeabilities of a rich model may go to other places than through the models
+// that only tell transitions from transversions.
+// With rates among sites the fit without them is there to start from.
+bool HasManyEqualRates(const Subst_Model& model) {
+  if (model.n_diff_rates < 4 || model.n_rate_classes > 1 || model.invar) return false;
+  const auto rates = std::span(model.gtr_rates_unscaled).first(model.n_diff_rates);
+  return std::ranges::min(rates) == std::ranges::max(rates);
 }
 
 class NestedFits {
@@ -94,7 +104,7 @@ class NestedFits {
   // Looks for another peak from there, and keeps the higher one.
   void TryFrom(const Fit& start, Fit& result) {
     Enter(start);
-    if (model_.optim.opt_bl) {
+    if (model_.optim.opt_bl && !HasManyEqualRates(model_)) {
       // The exchangeabilities hardly matter for where the lengths go, but take long to follow.
       model_.kappa = result.model.kappa;
       model_.gtr_rates_unscaled = result.model.gtr_rates_unscaled;
