@@ -117,6 +117,15 @@ INSTANTIATE_TEST_SUITE_P(
                    "#NEXUS\nbegin trees; tree t = (a,b); tree u = (a,b); tree v = (a b); end;",
                    {"Error in description of tree 3: Syntax error"},
                    2},
+        DamageCase{"ClaimOfAHugeMatrix",
+                   "#NEXUS\nbegin data; dimensions ntax=1 nchar=999999999; matrix a A; end;",
+                   {"The matrix has fewer characters than NCHAR says at line 2, column 55"},
+                   0},
+        DamageCase{
+            "SymbolOutsideAscii",
+            "#NEXUS\nbegin data; dimensions ntax=1 nchar=1; format missing=\xe9; matrix a A; end;",
+            {"The file is damaged, or needs more memory than there is"},
+            0},
         DamageCase{"SecondNewick",
                    "(a,b);\n(a,b));",
                    {"Tree description unbalanced, this \")\" has no matching \"(\" at line 2, "
