@@ -228,4 +228,15 @@ void makeweights(const analysisDef& adef, treeInstance& tr) {
   SizeByPartitions(tr);
 }
 
+std::vector<int> PatternsOfColumns(const compressedAlignment& cdta) {
+  std::vector<std::pair<int, int>> columns;
+  for (std::size_t i = 0; i < cdta.sortedColumn.size(); ++i) {
+    columns.emplace_back(cdta.sortedColumn[i], cdta.columnPattern[i]);
+  }
+  std::ranges::sort(columns);
+  std::vector<int> patterns;
+  for (const auto& [column, pattern] : columns) patterns.push_back(pattern);
+  return patterns;
+}
+
 }  // namespace tarpan

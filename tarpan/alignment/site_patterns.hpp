@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "tarpan/records/settings.hpp"
 #include "tarpan/records/tree_records.hpp"
 
@@ -9,5 +11,8 @@ namespace tarpan {
 // that pair become one first. Gives every partition its patterns and its number of states; one that
 // has no data is dropped. The rows of the alignment are used up.
 void makeweights(const analysisDef& adef, treeInstance& tr);
+
+// The patterns of all columns, in the order of the alignment. Only when the mode lists columns.
+std::vector<int> PatternsOfColumns(const compressedAlignment& cdta);
 
 }  // namespace tarpan

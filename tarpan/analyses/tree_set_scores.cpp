@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstddef>
 #include <functional>
-#include <utility>
 #include <vector>
 
 #include "common/format.hpp"
+#include "tarpan/alignment/site_patterns.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
@@ -38,18 +38,6 @@ void FitTree(treeInstance& tr, const analysisDef& adef, bool isFirst) {
 std::string TextWithLengths(const treeInstance& tr, const analysisDef& adef) {
   return Tree2String(tr, tr.start->back, true, true, false, false, true, adef, ALL_BRANCH_SETS,
                      false, false);
-}
-
-// The patterns of all columns, in the order of the alignment.
-std::vector<int> PatternsOfColumns(const compressedAlignment& cdta) {
-  std::vector<std::pair<int, int>> columns;
-  for (std::size_t i = 0; i < cdta.sortedColumn.size(); ++i) {
-    columns.emplace_back(cdta.sortedColumn[i], cdta.columnPattern[i]);
-  }
-  std::ranges::sort(columns);
-  std::vector<int> patterns;
-  for (const auto& [column, pattern] : columns) patterns.push_back(pattern);
-  return patterns;
 }
 
 }  // namespace

@@ -232,6 +232,8 @@ void CheckStructureFile(const analysisDef& adef) {
            "\n Error, column weights (-a) can not be combined with a secondary structure (-S)");
   RefuseIf(adef.writeBootstrapAlignments,
            "\n Error, bootstrapped alignments can not be written with a secondary structure (-S)");
+  RefuseIf(adef.mode == ANCESTRAL_STATES,
+           "\n Error, ancestral states can not be computed with a secondary structure (-S)");
 }
 
 }  // namespace

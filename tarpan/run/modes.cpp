@@ -5,11 +5,13 @@
 #include <string>
 
 #include "tarpan/alignment/derived_alignments.hpp"
+#include "tarpan/analyses/ancestral_states.hpp"
 #include "tarpan/analyses/calibrated_weights.hpp"
 #include "tarpan/analyses/distances.hpp"
 #include "tarpan/analyses/tree_set_scores.hpp"
 #include "tarpan/analyses/tree_tests.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
@@ -98,6 +100,12 @@ void PlaceByParsimony(treeInstance& tr, analysisDef& adef) {
   classifyMP(tr, adef);
 }
 
+void FindAncestralStates(treeInstance& tr, analysisDef& adef) {
+  BuildStartingTree(tr, adef);
+  modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
+  computeAncestralStates(tr, adef, evaluateGenericInitrav(tr, tr.start));
+}
+
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 // -y: the run ends when it has written the tree.
@@ -125,6 +133,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {RF_DISTANCES, nullptr, AnalyseTrees<computeRF>, false},
     {MORPH_CALIBRATOR, nullptr, WeighColumns, false},
     {CLASSIFY_MP, nullptr, PlaceByParsimony, false},
+    {ANCESTRAL_STATES, nullptr, FindAncestralStates, true},
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
     {MESH_SEARCH, nullptr, TryAllMoves, false},

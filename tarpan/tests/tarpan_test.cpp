@@ -93,6 +93,7 @@ class AnalysisTest : public TarpanTest, public testing::WithParamInterface<Analy
 
 TEST_P(AnalysisTest, EndsWithItsResult) {
   Write("trees", "((ape,bat),(cat,dog),emu);\n((ape,emu),(cat,bat),dog);\n");
+  Write("rooted", "((ape,bat),((cat,dog),emu));\n");
   Write("genes", "DNA, one = 1-20\nDNA, two = 21-40\n");
   std::vector<std::string> command = {"tarpanHPC-SSE3", "-m", "GTRGAMMA", "-n", "r", "-p", "1"};
   command.insert(command.end(), GetParam().options.begin(), GetParam().options.end());
@@ -115,6 +116,9 @@ INSTANTIATE_TEST_SUITE_P(
         AnalysisRow{"MovesInTreesOfGenes",
                     {"-f", "I", "-C", "-M", "-q", "genes", "-t", "a.tree"},
                     "terrace moves encountered during SPR: 0\nDone -"},
+        AnalysisRow{"AncestralStates",
+                    {"-f", "A", "-t", "rooted"},
+                    "Ancestral Sequences based on Marginal Ancestral Probabilities"},
         AnalysisRow{"ColumnWeights",
                     {"-f", "u", "-t", "a.tree", "-#", "2"},
                     "integer weight file written to: "}),
