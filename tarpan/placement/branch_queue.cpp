@@ -92,10 +92,22 @@ std::vector<queryPlacement> BranchQueue::Place(std::span<const int> taxa, int ca
                             workspace);
       }
       isSet = true;
-      placements[start + i] = insertion.Insert(taxa[i], workspace);
+      placements[start + i] = insertion.Insert(taxa[i], nullptr, workspace);
     }
   });
   return placements;
+}
+
+void BranchQueue::InsertEverywhere(int taxon, const SiteLogTaker& take) {
+  std::vector<std::vector<double>> siteLogs(rooms_.size(),
+                                            std::vector<double>(alignment_.flatSiteCount));
+  RunItems(1, [&](int thread, const Item& item) {
+    BranchInsertion& insertion = rooms_[thread].insertion;
+    Workspace& workspace = tr_.shares[thread].workspace;
+    insertion.SetBranch(reference_.branchInfoArray[item.branch], item.left, item.right, workspace);
+    insertion.Insert(taxon, siteLogs[thread].data(), workspace);
+    take(thread, item.branch, siteLogs[thread]);
+  });
 }
 
 }  // namespace tarpan

@@ -20,6 +20,12 @@ class BranchQueue {
   // branches, only so many are tried for each taxon: those with the best scores at their middle.
   std::vector<queryPlacement> Place(std::span<const int> taxa, int candidates);
 
+  // Tries the taxon on every branch. take(thread, branch, siteLogs) gets the log likelihood of each
+  // pattern then, not weighted. Each thread comes with branches in increasing order.
+  using SiteLogTaker =
+      std::function<void(int thread, int branch, std::span<const double> siteLogs)>;
+  void InsertEverywhere(int taxon, const SiteLogTaker& take);
+
  private:
   // Of one thread.
   struct Room {

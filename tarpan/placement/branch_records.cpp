@@ -21,23 +21,6 @@ std::vector<int> ListQueries(const treeInstance& tr) {
   return queries;
 }
 
-// The numbers of the labelled trees.
-void setupBranchMetaInfo(treeInstance& tr, bool lengthsAsRead, referenceTree& reference) {
-  const nodeptr first = findAnyTip(tr.start, tr.mxtips)->back;
-  const auto enter = [&](nodeptr p) {
-    placementBranchData& data = reference.branchData.emplace_back();
-    data.branchIndex = reference.numberOfBranches();
-    data.originalBranchLength = lengthsAsRead ? p->z[0] : getBranchLength(tr, ALL_BRANCH_SETS, p);
-    branchInfo& branch = reference.branchInfoArray.emplace_back();
-    branch.epa = &data;
-    branch.oP = p;
-    branch.oQ = p->back;
-    p->bInf = p->back->bInf = &branch;
-    return true;
-  };
-  WalkSubtree(SharedTree(), first, tr.mxtips, enter, [](nodeptr /*p*/) {});
-}
-
 // The edge numbers of the portable tree: children before parents, as it lists them.
 void setupJointFormat(const treeInstance& tr, referenceTree& reference) {
   int count = 0;
@@ -64,14 +47,31 @@ void setupJointFormat(const treeInstance& tr, referenceTree& reference) {
 
 }  // namespace
 
-referenceTree setupBranchInfo(treeInstance& tr, bool lengthsAsRead) {
+referenceTree setupBranchMetaInfo(treeInstance& tr, bool lengthsAsRead) {
   referenceTree reference;
   reference.queryTaxa = ListQueries(tr);
   const auto branches = static_cast<std::size_t>(2 * tr.ntips - 3);
   reference.branchInfoArray.reserve(branches);
   reference.branchData.reserve(branches);
-  setupBranchMetaInfo(tr, lengthsAsRead, reference);
+  const auto enter = [&](nodeptr p) {
+    placementBranchData& data = reference.branchData.emplace_back();
+    data.branchIndex = reference.numberOfBranches();
+    data.originalBranchLength = lengthsAsRead ? p->z[0] : getBranchLength(tr, ALL_BRANCH_SETS, p);
+    branchInfo& branch = reference.branchInfoArray.emplace_back();
+    branch.epa = &data;
+    branch.oP = p;
+    branch.oQ = p->back;
+    p->bInf = p->back->bInf = &branch;
+    return true;
+  };
+  const nodeptr first = findAnyTip(tr.start, tr.mxtips)->back;
+  WalkSubtree(SharedTree(), first, tr.mxtips, enter, [](nodeptr /*p*/) {});
   assert(reference.branchInfoArray.size() == branches);
+  return reference;
+}
+
+referenceTree setupBranchInfo(treeInstance& tr, bool lengthsAsRead) {
+  referenceTree reference = setupBranchMetaInfo(tr, lengthsAsRead);
   setupJointFormat(tr, reference);
   return reference;
 }

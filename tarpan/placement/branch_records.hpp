@@ -24,8 +24,10 @@ struct referenceTree {
   int numberOfBranches() const { return static_cast<int>(branchInfoArray.size()); }
 };
 
-// Numbers the branches of the tree in `tr` and links its nodes to their records, which may move but
+// Lists the branches of the tree in `tr` and links its nodes to their records, which may move but
 // not be copied. `lengthsAsRead`: the branch values are lengths.
+referenceTree setupBranchMetaInfo(treeInstance& tr, bool lengthsAsRead);
+// The same with the edge numbers of the portable tree.
 referenceTree setupBranchInfo(treeInstance& tr, bool lengthsAsRead);
 
 }  // namespace tarpan

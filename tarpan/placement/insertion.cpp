@@ -56,14 +56,15 @@ PointBranches BranchInsertion::Fit(SiteSet& set, double half, Workspace& workspa
   return z;
 }
 
-queryPlacement BranchInsertion::Insert(int taxon, Workspace& workspace) {
+queryPlacement BranchInsertion::Insert(int taxon, double* siteLogs, Workspace& workspace) {
   queryPlacement placement{.likelihood = 0.0};
   std::vector<double> left, right, query;  // by set
   for (SiteSet& set : sets_) {
     for (InsertionSites& sites : set) sites.SetQuery(tr_.cdta.tipPatterns[taxon].data());
     const double half = std::clamp(std::sqrt(branch_->oP->z[left.size()]), zmin, zmax);
     const PointBranches z = Fit(set, half, workspace);
-    for (InsertionSites& sites : set) placement.likelihood += sites.Evaluate(z, workspace);
+    for (InsertionSites& sites : set)
+      placement.likelihood += sites.Evaluate(z, siteLogs, workspace);
     left.push_back(z[kLeft]);
     right.push_back(z[kRight]);
     query.push_back(z[kQuery]);

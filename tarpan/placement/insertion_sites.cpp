@@ -100,19 +100,26 @@ BranchDerivatives InsertionSites::GetSlopes(PointEnd end, const PointBranches& z
   return sum;
 }
 
-double InsertionSites::Evaluate(const PointBranches& z, Workspace& workspace) {
+double InsertionSites::Evaluate(const PointBranches& z, double* siteLogs, Workspace& workspace) {
+  if (siteLogs != nullptr) siteLogs += partition_.lower;
   double total = 0.0;
-  if (sites_.width > 0) {
-    LookAwayFrom(kQuery, z, workspace);
-    const EvaluateTask task = {
-        .first = ends_[kQuery].side, .second = Point(), .branch = std::log(z[kQuery])};
-    total += partition_.kernels->evaluate(partition_.model, sites_, task, workspace);
-  }
   if (hasOthers_) {
-    const EvaluateTask task = {
-        .first = allLeft_, .second = allRight_, .branch = std::log(z[kLeft]) + std::log(z[kRight])};
+    const EvaluateTask task = {.first = allLeft_,
+                               .second = allRight_,
+                               .branch = std::log(z[kLeft]) + std::log(z[kRight]),
+                               .siteLogs = siteLogs};
     total += partition_.kernels->evaluate(partition_.model, others_, task, workspace);
   }
+  if (sites_.width == 0) return total;
+  LookAwayFrom(kQuery, z, workspace);
+  chosenLogs_.resize(sites_.width);
+  const EvaluateTask task = {.first = ends_[kQuery].side,
+                             .second = Point(),
+                             .branch = std::log(z[kQuery]),
+                             .siteLogs = siteLogs != nullptr ? chosenLogs_.data() : nullptr};
+  total += partition_.kernels->evaluate(partition_.model, sites_, task, workspace);
+  if (siteLogs == nullptr) return total;
+  for (int i = 0; i < sites_.width; ++i) siteLogs[hasOthers_ ? places_[i] : i] = chosenLogs_[i];
   return total;
 }
 

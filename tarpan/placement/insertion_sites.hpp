@@ -25,7 +25,9 @@ class InsertionSites {
   void PrepareSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);
   BranchDerivatives GetSlopes(PointEnd end, const PointBranches& z, Workspace& workspace) const;
 
-  double Evaluate(const PointBranches& z, Workspace& workspace);  // the log likelihood
+  // The log likelihood. `siteLogs`, unless null, receives that of each site of the whole alignment,
+  // not weighted.
+  double Evaluate(const PointBranches& z, double* siteLogs, Workspace& workspace);
 
  private:
   // An end at the sites where the query has data. Values are copied unless these are all.
@@ -55,6 +57,7 @@ class InsertionSites {
 
   common::AlignedVector<double> point_, table_;
   std::vector<int> pointScaling_;
+  std::vector<double> chosenLogs_;
 };
 
 }  // namespace tarpan

@@ -1,17 +1,13 @@
 #include "tarpan/placement/insertion.hpp"
 
-#include <cmath>
-
 #include <gtest/gtest.h>
 
 #include "tarpan/likelihood/evaluation.hpp"
-#include "tarpan/likelihood/updates.hpp"
-#include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/placement/branch_queue.hpp"
+#include "tarpan/placement/testing/tree_insertion.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
-#include "tarpan/trees/branch_lengths.hpp"
 
 namespace tarpan {
 namespace {
@@ -48,45 +44,6 @@ treeInstance MakeReference(JobRunner& threads, const ExampleSettings& settings) 
   return tr;
 }
 
-// The same by a change of the tree itself, with the functions of the tree search.
-class TreeInsertion {
- public:
-  TreeInsertion(treeInstance& tr, const branchInfo& branch, int taxon)
-      : tr_(tr),
-        branch_(branch),
-        point_(tr.nodep[tr.nextnode]),
-        z_(branch.oP->z, branch.oP->z + tr.numBranches) {
-    std::vector<double> half = z_;
-    for (double& z : half) z = std::sqrt(z);
-    hookup(point_->next, branch.oP, half);
-    hookup(point_->next->next, branch.oQ, half);
-    hookupDefault(point_, tr.nodep[taxon], tr.numBranches);
-    newviewGeneric(tr, point_);
-  }
-  ~TreeInsertion() { hookup(branch_.oP, branch_.oQ, z_); }
-  TreeInsertion(const TreeInsertion&) = delete;
-  TreeInsertion& operator=(const TreeInsertion&) = delete;
-
-  double Score() { return evaluateGeneric(tr_, point_); }
-  queryPlacement Fit() {
-    localSmooth(tr_, point_, 32);
-    queryPlacement placement{.likelihood = Score(), .pendantLength = Length(point_)};
-    const double left = Length(branch_.oP), right = Length(branch_.oQ);
-    const placementBranchData& data = *branch_.epa;
-    placement.distalLength =
-        data.originalBranchLength / (left + right) * (data.rootEnd == branch_.oP ? left : right);
-    return placement;
-  }
-
- private:
-  double Length(nodeptr p) const { return getBranchLength(tr_, ALL_BRANCH_SETS, p); }
-
-  treeInstance& tr_;
-  const branchInfo& branch_;
-  nodeptr point_;
-  std::vector<double> z_;
-};
-
 struct PlacementCase {
   std::string name;
   ExampleSettings settings;
@@ -103,7 +60,8 @@ TEST_P(PlacementTest, GivesWhatTheTreeGivesWithTheQueryInIt) {
       BranchQueue(tr, reference).Place(reference.queryTaxa, reference.numberOfBranches());
   ASSERT_EQ(placements.size(), 18U);
   for (std::size_t i = 0; i < placements.size(); ++i) {
-    TreeInsertion insertion(tr, reference.branchInfoArray[i / 2], reference.queryTaxa[i % 2]);
+    TreeInsertion insertion(tr, reference.branchInfoArray[i / 2], tr.nodep[tr.nextnode],
+                            reference.queryTaxa[i % 2]);
     const queryPlacement expected = insertion.Fit();
     EXPECT_NEAR(placements[i].likelihood, expected.likelihood, 1e-5);
     EXPECT_NEAR(placements[i].pendantLength, expected.pendantLength, 1e-5);
@@ -122,8 +80,9 @@ TEST_P(PlacementTest, TriesTheBranchesWithTheBestMiddle) {
     double worstTried = 0.0, bestLeftOut = unlikely;
     int tried = 0;
     for (int branch = 0; branch < reference.numberOfBranches(); ++branch) {
-      const double score =
-          TreeInsertion(tr, reference.branchInfoArray[branch], reference.queryTaxa[query]).Score();
+      const double score = TreeInsertion(tr, reference.branchInfoArray[branch],
+                                         tr.nodep[tr.nextnode], reference.queryTaxa[query])
+                               .Score();
       if (placements[2 * branch + query].likelihood != unlikely) {
         worstTried = std::min(worstTried, score);
         ++tried;

@@ -17,6 +17,7 @@
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/placement/likelihood_placement.hpp"
 #include "tarpan/placement/parsimony_placement.hpp"
+#include "tarpan/placement/placement_bias.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/run/inference.hpp"
@@ -106,6 +107,13 @@ void FindAncestralStates(treeInstance& tr, analysisDef& adef) {
   computeAncestralStates(tr, adef, evaluateGenericInitrav(tr, tr.start));
 }
 
+void MeasurePlacementBias(treeInstance& tr, analysisDef& adef) {
+  checkSlidingWindow(tr, adef);
+  BuildStartingTree(tr, adef);
+  modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
+  computePlacementBias(tr, adef);
+}
+
 bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 // -y: the run ends when it has written the tree.
@@ -134,6 +142,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {MORPH_CALIBRATOR, nullptr, WeighColumns, false},
     {CLASSIFY_MP, nullptr, PlaceByParsimony, false},
     {ANCESTRAL_STATES, nullptr, FindAncestralStates, true},
+    {PLACEMENT_BIAS, nullptr, MeasurePlacementBias, false},
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
     {MESH_SEARCH, nullptr, TryAllMoves, false},

@@ -88,6 +88,7 @@ struct AnalysisRow {
   std::string name;
   std::vector<std::string> options;
   std::string output;
+  int status = 0;
 };
 class AnalysisTest : public TarpanTest, public testing::WithParamInterface<AnalysisRow> {};
 
@@ -98,7 +99,7 @@ TEST_P(AnalysisTest, EndsWithItsResult) {
   std::vector<std::string> command = {"tarpanHPC-SSE3", "-m", "GTRGAMMA", "-n", "r", "-p", "1"};
   command.insert(command.end(), GetParam().options.begin(), GetParam().options.end());
   const Outcome run = Tarpan(command);
-  EXPECT_EQ(run.status, 0);
+  EXPECT_EQ(run.status, GetParam().status);
   EXPECT_THAT(run.output, HasSubstr(GetParam().output));
 }
 
@@ -119,6 +120,13 @@ INSTANTIATE_TEST_SUITE_P(
         AnalysisRow{"AncestralStates",
                     {"-f", "A", "-t", "rooted"},
                     "Ancestral Sequences based on Marginal Ancestral Probabilities"},
+        AnalysisRow{"PlacementBias",
+                    {"-f", "S", "-t", "a.tree", "-W", "20"},
+                    "placement bias statistics written to file "},
+        AnalysisRow{"WindowBeyondTheAlignment",
+                    {"-f", "S", "-t", "a.tree", "-W", "41"},
+                    "window is 41 while the number of sites in the alignment is 40\n",
+                    255},
         AnalysisRow{"ColumnWeights",
                     {"-f", "u", "-t", "a.tree", "-#", "2"},
                     "integer weight file written to: "}),
