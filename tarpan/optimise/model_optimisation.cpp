@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
+#include <cstddef>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -45,18 +46,37 @@ void FitRates(treeInstance& tr) {
   }
 }
 
-void FitRateHeterogeneity(treeInstance& tr, int maxCategories, int cycle) {
+// What the partitions with these branch lengths have reached, for each set of them.
+std::vector<double> LikelihoodsOfSets(const treeInstance& tr) {
+  return tr.multiBranch ? tr.perPartitionLH : std::vector<double>{tr.likelihood};
+}
+
+// Branch by branch, a set of lengths can also end at a worse place. `keepsBest` undoes that.
+void FitLengths(treeInstance& tr, double factor, bool keepsBest) {
+  const std::vector<double> before = LikelihoodsOfSets(tr);
+  const std::vector<double> lengths = tr.storage.z;
+  onlyInitrav(tr, tr.start);
+  treeEvaluate(tr, factor);
+  if (!keepsBest) return;
+  const std::vector<double> after = LikelihoodsOfSets(tr);
+  for (std::size_t i = 0; i < lengths.size(); ++i) {
+    const std::size_t set = i % before.size();
+    if (after[set] < before[set]) tr.storage.z[i] = lengths[i];
+  }
+  evaluateGenericInitrav(tr, tr.start);
+}
+
+void FitRateHeterogeneity(treeInstance& tr, int maxCategories, int cycle, bool keepsBest) {
   constexpr int kCatCycles = 3;
   switch (tr.rateHetModel) {
     case GAMMA:
       optAlpha(tr);
-      onlyInitrav(tr, tr.start);
-      treeEvaluate(tr, 0.1);
+      FitLengths(tr, 0.1, keepsBest);
       return;
     case GAMMA_I:
       optAlpha(tr);
       optInvar(tr);
-      treeEvaluate(tr, 0.1);
+      FitLengths(tr, 0.1, keepsBest);
       return;
     default:
       assert(tr.rateHetModel == CAT);
@@ -67,7 +87,7 @@ void FitRateHeterogeneity(treeInstance& tr, int maxCategories, int cycle) {
 }
 
 // Gives every site the fixed protein table that fits it best.
-void ChooseProteinModels(treeInstance& tr) {
+void ChooseProteinModels(treeInstance& tr, bool keepsBest) {
   const EigenModel own = tr.partitionData[0];
   std::vector<int> bestModel(tr.cdta.endsite, 0);
   std::vector<double> best(tr.cdta.endsite, unlikely);
@@ -90,25 +110,28 @@ void ChooseProteinModels(treeInstance& tr) {
       sites.perSiteAAModel[i] = bestModel[sites.firstPattern + i * tr.threads.Threads()];
     }
   });
-  onlyInitrav(tr, tr.start);
-  treeEvaluate(tr, 0.1);
+  evaluateGenericInitrav(tr, tr.start);
+  FitLengths(tr, 0.1, keepsBest);
 }
 
 // Fits one kind of parameter after the other, until a round gains no more than this.
 void RunRounds(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
-  double before = 0.0;
-  int cycle = 0;
-  do {
-    before = tr.likelihood;
+  bool keepsBest = false;
+  for (int cycle = 0;; ++cycle) {
+    const double before = tr.likelihood;
     const FitPosition start(tr);
     FitRates(tr);
-    onlyInitrav(tr, tr.start);
-    treeEvaluate(tr, 0.0625);
-    FitRateHeterogeneity(tr, maxCategories, cycle++);
+    FitLengths(tr, 0.0625, keepsBest);
+    FitRateHeterogeneity(tr, maxCategories, cycle, keepsBest);
     start.GoOn(tr);
-    if (tr.estimatePerSiteAA) ChooseProteinModels(tr);
-    printAAmatrix(tr, std::abs(before - tr.likelihood));
-  } while (std::abs(before - tr.likelihood) > likelihoodEpsilon);
+    if (tr.estimatePerSiteAA) ChooseProteinModels(tr, keepsBest);
+    const double gain = tr.likelihood - before;
+    if (gain < 0.0) start.Restore(tr);
+    printAAmatrix(tr, std::abs(gain));
+    if (std::abs(gain) <= likelihoodEpsilon) return;
+    // The lengths may go down for a while to get higher, but not round in circles.
+    keepsBest = keepsBest || gain < 0.0;
+  }
 }
 
 // On a tree that the data speak against, the lengths can have several peaks: a branch that has

@@ -53,6 +53,14 @@ TEST_F(TarpanTest, FitsTheModelToATree) {
   EXPECT_NEAR(FinalLikelihood(threaded.output), FinalLikelihood(run.output), 1e-5);
 }
 
+TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
+  Write("few.phy", "5 4\na 0001\nb 0101\nc -?01\nd 0001\ne ?101\n");
+  Write("few.tree", "(c,(b,a),(d,e));\n");
+  const Outcome run = Run({"tarpanHPC-SSE3", "-f", "e", "-m", "BINGAMMA", "-e", "0.01", "-s",
+                           "few.phy", "-t", "few.tree", "-n", "r"});
+  EXPECT_EQ(run.status, 0) << run.output;
+}
+
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
   Write("Tarpan_info.r", "old\n");
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "r"});
