@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 
@@ -81,6 +82,24 @@ void buildNodeRecords(treeInstance& tr) {
   const int descriptors = tr.multiGene ? tr.numBranches : 1;
   tr.td.assign(static_cast<std::size_t>(descriptors),
                traversalDescriptor(tr.mxtips, tr.numBranches));
+}
+
+treeInstance CopyTree(const treeInstance& from, JobRunner& threads) {
+  assert(!from.multiGene);
+  treeInstance copy(threads);
+  static_cast<treeData&>(copy) = from;
+  const auto translate = [&](nodeptr& p) {
+    if (p != nullptr) p = copy.storage.nodes.data() + (p - from.storage.nodes.data());
+  };
+  for (treeNode& node : copy.storage.nodes) {
+    translate(node.next);
+    translate(node.back);
+    node.z = copy.storage.z.data() + (node.z - from.storage.z.data());
+    node.bInf = nullptr;
+  }
+  for (nodeptr& p : copy.nodep) translate(p);
+  for (nodeptr* const p : {&copy.start, &copy.leftRootNode, &copy.rightRootNode}) translate(*p);
+  return copy;
 }
 
 }  // namespace tarpan

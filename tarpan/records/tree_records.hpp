@@ -103,14 +103,9 @@ struct proteinModelRecord : EigenModel {
   double fracchange = 0.0;
 };
 
-// The tree, its data and its model. There is one for all threads: the main thread changes it
-// between jobs, and during a job everyone reads it.
-struct treeInstance : treeOptions {
-  explicit treeInstance(JobRunner& threadsToUse, const treeOptions& options = {})
-      : treeOptions(options), threads(threadsToUse) {}
-
-  JobRunner& threads;
-  std::vector<SiteShare> shares;  // one for each thread
+// The tree, its data and its model.
+struct treeData : treeOptions {
+  explicit treeData(const treeOptions& options) : treeOptions(options) {}
 
   // Taxa and tree.
   int mxtips = 0;  // number of taxa
@@ -190,9 +185,23 @@ struct treeInstance : treeOptions {
   NodeStorage storage;
 };
 
+// All this with the threads that compute it. There is one for all of them: the main thread changes
+// it between jobs, and during a job everyone reads it.
+struct treeInstance : treeData {
+  explicit treeInstance(JobRunner& threadsToUse, const treeOptions& options = {})
+      : treeData(options), threads(threadsToUse) {}
+
+  JobRunner& threads;
+  std::vector<SiteShare> shares;  // one for each thread
+};
+
 // Makes the node records of a tree of `mxtips` taxa, unlinked, and everything that is sized by
 // them. `mxtips`, `numBranches` and `multiGene` are set before.
 void buildNodeRecords(treeInstance& tr);
+
+// The same tree with the same data and model, for other threads. threadFixModelIndices has to deal
+// the data out to them. Not with trees of single genes (-C).
+treeInstance CopyTree(const treeInstance& from, JobRunner& threads);
 
 // Runs the job on every thread, each with its own sites.
 template <class Job>

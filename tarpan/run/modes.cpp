@@ -20,6 +20,8 @@
 #include "tarpan/placement/placement_bias.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/result_files.hpp"
+#include "tarpan/run/bootstrap.hpp"
+#include "tarpan/run/full_analysis.hpp"
 #include "tarpan/run/inference.hpp"
 #include "tarpan/search/mesh_search.hpp"
 #include "tarpan/start/starting_tree.hpp"
@@ -118,16 +120,17 @@ bool LooksForRogueTaxa(const analysisDef& adef) { return adef.leaveDropMode; }
 bool ComparesTrees(const analysisDef& adef) { return adef.likelihoodTest; }
 // -y: the run ends when it has written the tree.
 bool WantsStartingTree(const analysisDef& adef) { return adef.parsimonyTreeOnly; }
-bool WantsBestTree(const analysisDef& adef) {
-  return adef.boot == 0 && adef.rapidBootstrapSeed == 0;
-}
+bool WantsBootstraps(const analysisDef& adef) { return adef.boot != 0; }
+bool WantsRapidBootstraps(const analysisDef& adef) { return adef.rapidBootstrapSeed != 0; }
 
 // The first row that applies counts.
 constexpr auto kModes = std::to_array<Mode>({
     {MODEL_OPTIMIZATION, ComparesTrees, TestTrees, false},
     {MODEL_OPTIMIZATION, nullptr, OptimiseModel, true},
     {ML_SEARCH, WantsStartingTree, BuildStartingTree, false},
-    {ML_SEARCH, WantsBestTree, doInference, false},
+    {ML_SEARCH, WantsBootstraps, doBootstrap, true},
+    {ML_SEARCH, WantsRapidBootstraps, doAllInOne, false},
+    {ML_SEARCH, nullptr, doInference, false},
     {DRAW_SUPPORT, nullptr, DrawSupports, true},
     {SITE_LIKELIHOODS, nullptr, ScoreTrees<computePerSiteLLs>, true},
     {PARSIMONY_ADDITION, nullptr, CompleteTree, true},

@@ -33,6 +33,15 @@ void RecallTopology(const savedTopology& saved, treeInstance& tr) {
   }
 }
 
+savedTopology TranslateTopology(savedTopology saved, const treeInstance& from, treeInstance& to) {
+  const auto translate = [&](nodeptr& p) {
+    p = to.storage.nodes.data() + (p - from.storage.nodes.data());
+  };
+  translate(saved.start);
+  for (nodeptr& p : saved.links) translate(p);
+  return saved;
+}
+
 void saveTL(topologyList& list, const treeInstance& tr, int index) {
   if (tr.likelihood > list.at(index).likelihood) SaveTopology(tr, list[index]);
 }

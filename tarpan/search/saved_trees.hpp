@@ -20,6 +20,9 @@ void SaveTopology(const treeInstance& tr, savedTopology& saved);
 // Puts the tree together again. Its vectors are out of date then.
 void RecallTopology(const savedTopology& saved, treeInstance& tr);
 
+// A tree that was saved in one record, for another one with the same taxa.
+savedTopology TranslateTopology(savedTopology saved, const treeInstance& from, treeInstance& to);
+
 // A place for the tree of each search or replicate. Trees take room only once they are saved.
 using topologyList = std::vector<savedTopology>;
 

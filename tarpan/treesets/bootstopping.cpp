@@ -19,7 +19,6 @@
 namespace tarpan {
 namespace {
 
-constexpr int kPermutations = 100;
 constexpr int kEnoughBetter = 99;  // of them
 constexpr int kTestInterval = 50;  // trees
 constexpr double kPearsonThreshold = 0.99;

@@ -13,7 +13,9 @@ namespace tarpan {
 // `bootStopCriterion`
 inline constexpr int FREQUENCY_STOP = 0, MR_STOP = 1, MRE_STOP = 2, MRE_IGN_STOP = 3;
 
-// How well two halves of a set of trees agree, over many random ways to halve it.
+inline constexpr int kPermutations = 100;
+
+// How well two halves of a set of trees agree, over so many random ways to halve it.
 struct BootstopTest {
   double average = 0.0;  // the correlation, or the weighted distance in percent
   int countBetter = 0;   // halvings that agree closely enough

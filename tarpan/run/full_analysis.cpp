@@ -1,0 +1,186 @@
+#include "tarpan/run/full_analysis.hpp"
+
+#include <algorithm>
+#include <cstddef>
+#include <functional>
+#include <utility>
+
+#include "tarpan/base/console.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/reports/model_report.hpp"
+#include "tarpan/run/best_tree.hpp"
+#include "tarpan/run/independent_searches.hpp"
+#include "tarpan/run/rapid_bootstrap.hpp"
+#include "tarpan/run/rate_models.hpp"
+#include "tarpan/search/bootstrap_search.hpp"
+#include "tarpan/search/thorough_search.hpp"
+#include "tarpan/treesets/supports.hpp"
+
+namespace tarpan {
+namespace {
+
+void ReportConstraint(const analysisDef& adef) {
+  if (!adef.groupingConstraint && !adef.binaryConstraint) return;
+  printBothOpen(
+      "\n\nThe topologies of all Bootstrap and ML trees will adhere to the %s specified in %s\n",
+      adef.groupingConstraint ? "constraint tree" : "bifurcating backbone constraint tree",
+      runFiles.tree_file.c_str());
+}
+
+// The search for the best tree: many short searches, longer ones from the best of their trees, and
+// the last improvements of the very best.
+class SearchAfterBootstraps {
+ public:
+  // `trees` are the first ones.
+  SearchAfterBootstraps(treeInstance& tr, analysisDef& adef, topologyList trees)
+      : tr_(tr), adef_(adef), trees_(std::move(trees)) {}
+
+  void Run() {
+    FastSearches();
+    const double start = gettime();
+    SlowSearches();
+    CompareTrees();
+    printBothOpen("Slow ML optimization finished\n\n");
+    printBothOpen("Slow ML search Time: %f seconds\n", gettime() - start);
+    ThoroughSearch();
+  }
+
+ private:
+  // Brings the best tree so far back, without its lengths.
+  void RestoreBest() {
+    RecallTopology(*std::ranges::max_element(trees_, {}, &savedTopology::likelihood), tr_);
+    resetBranches(tr_);
+    evaluateGenericInitrav(tr_, tr_.start);
+  }
+  void FitModel(bool testGaps) { modOpt(tr_, adef_, true, testGaps, adef_.likelihoodEpsilon); }
+
+  void SearchFromAll(double smoothing, bool resetsBranches,
+                     void (*search)(treeInstance& tr, analysisDef& adef));
+  void FastSearches();
+  void SlowSearches();
+  void CompareTrees();
+  void ThoroughSearch();
+
+  treeInstance& tr_;
+  analysisDef& adef_;
+  topologyList trees_;
+};
+
+// Replaces every tree by what the search makes of it.
+void SearchAfterBootstraps::SearchFromAll(double smoothing, bool resetsBranches,
+                                          void (*search)(treeInstance& tr, analysisDef& adef)) {
+  RunIndependentSearches(tr_, adef_, static_cast<int>(trees_.size()), true,
+                         [&](treeInstance& tr, analysisDef& adef, int i) {
+                           savedTopology tree = TranslateTopology(trees_[i], tr_, tr);
+                           RecallTopology(tree, tr);
+                           if (resetsBranches) resetBranches(tr);
+                           evaluateGenericInitrav(tr, tr.start);
+                           treeEvaluate(tr, smoothing);
+                           if (search != nullptr) search(tr, adef);
+                           SaveTopology(tr, tree);
+                           trees_[i] = TranslateTopology(std::move(tree), tr, tr_);
+                         });
+}
+
+void SearchAfterBootstraps::FastSearches() {
+  const double start = gettime();
+  RecallTopology(trees_.front(), tr_);
+  FitModel(false);
+  SearchFromAll(1.0, true, optimizeRAPID);
+  printBothOpen("Fast ML optimization finished\n\n");
+  printBothOpen("Fast ML search Time: %f seconds\n\n", gettime() - start);
+}
+
+void SearchAfterBootstraps::SlowSearches() {
+  constexpr std::size_t kMostSearches = 10;
+  RestoreBest();
+  FitModel(false);
+  std::ranges::stable_sort(trees_, std::greater(), &savedTopology::likelihood);
+  trees_.resize(std::min(trees_.size(), kMostSearches));
+  SearchFromAll(1.0, false, thoroughOptimization);
+}
+
+// Under a gamma model.
+void SearchAfterBootstraps::CompareTrees() {
+  if (tr_.rateHetModel == CAT) {
+    RestoreBest();
+    catToGamma(tr_, adef_);
+    FitModel(true);
+  }
+  SearchFromAll(2.0, true, nullptr);
+  for (std::size_t i = 0; i < trees_.size(); ++i) {
+    printBothOpen("Slow ML Search %d Likelihood: %f\n", static_cast<int>(i), trees_[i].likelihood);
+  }
+}
+
+void SearchAfterBootstraps::ThoroughSearch() {
+  constexpr int kMostNodes = 10;
+  const double start = gettime();
+  RestoreBest();
+  treeEvaluate(tr_, 2.0);
+  tr_.useSearchCutoff = false;
+  sprState state;
+  state.Thorough = true;
+  treeOptimizeThorough(tr_, state, 1, kMostNodes);
+  evaluateGenericInitrav(tr_, tr_.start);
+  FitModel(false);
+  printBothOpen("Thorough ML search Time: %f seconds\n", gettime() - start);
+  printBothOpen("\nFinal ML Optimization Likelihood: %f\n", tr_.likelihood);
+  printBothOpen("\nModel Information:\n\n");
+  printModelParams(tr_, adef_);
+}
+
+void FindBestTree(treeInstance& tr, analysisDef& adef, topologyList trees) {
+  const double start = gettime();
+  printBothOpen("\nStarting ML Search ...\n\n");
+  SearchAfterBootstraps(tr, adef, std::move(trees)).Run();
+  WriteBestTree(tr, adef);
+  const double seconds = gettime() - start;
+  const double all = gettime() - tr.masterTime;
+  printBothOpen("\nML search took %f secs or %f hours\n", seconds, seconds / 3600.0);
+  printBothOpen("\nCombined Bootstrap and ML search took %f secs or %f hours\n", all, all / 3600.0);
+}
+
+void DrawSupports(treeInstance& tr, const analysisDef& adef) {
+  printBothOpen("\nDrawing Bootstrap Support Values on best-scoring ML tree ...\n\n");
+  calcBipartitions(tr, adef, ResultPath("bestTree"), runFiles.bootstrapFileName);
+}
+
+void ReportFiles(const treeInstance& tr, const analysisDef& adef) {
+  printBothOpen("Program execution info written to %s\n", infoFile.infoFileName.c_str());
+  printBothOpen("All %d bootstrapped trees written to: %s\n\n", adef.numberOfRuns,
+                runFiles.bootstrapFileName.c_str());
+  ReportBestTree(tr, adef);
+  printBothOpen("Best-scoring ML tree with support values written to: %s\n\n",
+                runFiles.bipartitionsFileName.c_str());
+  printBothOpen("Best-scoring ML tree with support values as branch labels written to: %s\n\n",
+                runFiles.bipartitionsFileNameBranchLabels.c_str());
+  const double seconds = gettime() - tr.masterTime;
+  printBothOpen("Overall execution time for full ML analysis: %f secs or %f hours or %f days\n\n",
+                seconds, seconds / 3600.0, seconds / 86400.0);
+}
+
+}  // namespace
+
+void doAllInOne(treeInstance& tr, analysisDef& adef) {
+  initModel(tr, adef);
+  ReportConstraint(adef);
+  topologyList trees = RunRapidBootstraps(tr, adef);
+  const double seconds = gettime() - tr.masterTime;
+  printBothOpen("Overall Time for %d Rapid Bootstraps %f seconds\n", adef.numberOfRuns, seconds);
+  printBothOpen("Average Time per Rapid Bootstrap %f seconds\n", seconds / adef.numberOfRuns);
+  if (!adef.searchAfterRapidBootstrap) {
+    printBothOpen("All %d bootstrapped trees written to: %s\n", adef.numberOfRuns,
+                  runFiles.bootstrapFileName.c_str());
+    return;
+  }
+  FindBestTree(tr, adef, std::move(trees));
+  DrawSupports(tr, adef);
+  ReportFiles(tr, adef);
+}
+
+}  // namespace tarpan
