@@ -29,6 +29,7 @@ compressedAlignment TakePatterns(const compressedAlignment& full, const std::vec
   taken.patternColumn = Take(full.patternColumn, patterns);
   taken.patternPartition = Take(full.patternPartition, patterns);
   taken.patternInvariant = Take(full.patternInvariant, patterns);
+  taken.patternProteinModel = Take(full.patternProteinModel, patterns);
   taken.rateCategory = Take(full.rateCategory, patterns);
   taken.patternRate = Take(full.patternRate, patterns);
   taken.storedPatternRate = Take(full.storedPatternRate, patterns);

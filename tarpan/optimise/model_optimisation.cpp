@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cmath>
 #include <cstddef>
+#include <utility>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -104,12 +105,8 @@ void ChooseProteinModels(treeInstance& tr, bool keepsBest) {
   }
   static_cast<EigenModel&>(tr.partitionData[0]) = own;
   tr.estimatePerSiteAA = true;
-  masterBarrier(tr, [&](SiteShare& share) {
-    PartitionSites& sites = share.partitions[0];
-    for (int i = 0; i < sites.width; ++i) {
-      sites.perSiteAAModel[i] = bestModel[sites.firstPattern + i * tr.threads.Threads()];
-    }
-  });
+  tr.cdta.patternProteinModel = std::move(bestModel);
+  CopySiteValues(tr);
   evaluateGenericInitrav(tr, tr.start);
   FitLengths(tr, 0.1, keepsBest);
 }

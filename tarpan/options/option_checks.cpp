@@ -76,6 +76,10 @@ void CheckBootstraps(const GivenOptions& given, const analysisDef& adef) {
   RefuseIf(adef.searchAfterRapidBootstrap && !given('x'),
            "Error, to carry out an ML search after a rapid BS inference you must specify a random "
            "number seed with -x");
+  RefuseIf(
+      adef.searchAfterRapidBootstrap && given('F'),
+      "\n Error, the search after rapid bootstraps (-f a) ends under a GAMMA model and can not be "
+      "combined with -F");
   RefuseIf(adef.writeBootstrapAlignments && !given('b'),
            "Error, to generate bootstrapped alignments you must specify a random number seed with "
            "-b");

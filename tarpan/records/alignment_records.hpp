@@ -27,6 +27,7 @@ struct compressedAlignment {
   std::vector<double> rateSquareWeights;  // weight x rate x rate
   std::vector<int> patternInvariant;      // its one state, or the number of states when it varies
   std::vector<int> patternPartition;
+  std::vector<int> patternProteinModel;  // the table of each pattern (-X), once they are chosen
   std::vector<std::vector<std::uint8_t>> tipPatterns;  // state codes of tip t, pattern p at [t][p]
 
   // Of every column in sorted order: its pattern and its number. Only for results that are listed

@@ -22,6 +22,11 @@ void CopyValuesOfPatterns(const treeInstance& tr, PartitionSites& sites) {
   TakeSites(sites, threads, tr.cdta.rateCategory, sites.rateCategory);
   TakeSites(sites, threads, tr.cdta.rateWeights, sites.rateWeights);
   TakeSites(sites, threads, tr.cdta.rateSquareWeights, sites.rateSquareWeights);
+  if (tr.cdta.patternProteinModel.empty()) {
+    sites.perSiteAAModel.assign(static_cast<std::size_t>(sites.width), WAG);
+  } else {
+    TakeSites(sites, threads, tr.cdta.patternProteinModel, sites.perSiteAAModel);
+  }
 }
 
 void CopyTipCodes(const treeInstance& tr, const partitionInfo& partition, PartitionSites& sites) {
@@ -51,7 +56,6 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
   if (sites.width > 0) CopyTipCodes(tr, partition, sites);
   const auto innerNodes = static_cast<std::size_t>(tr.innerVectorCount);
   sites.perSiteLL.resize(static_cast<std::size_t>(sites.width));
-  sites.perSiteAAModel.assign(static_cast<std::size_t>(sites.width), WAG);
   sites.partialVectors.resize(innerNodes);
   sites.siteScaling.resize(innerNodes);
   sites.globalScaler.assign(2 * static_cast<std::size_t>(tr.mxtips), 0);

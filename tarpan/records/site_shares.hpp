@@ -59,8 +59,8 @@ struct SiteShare {
 // the tree's record, and makes them compute all partitions.
 void threadFixModelIndices(treeInstance& tr);
 
-// Gives the threads new values of what changes without a new alignment: weights, invariant codes
-// and CAT categories.
+// Gives the threads new values of what changes without a new alignment: weights, invariant codes,
+// CAT categories and the protein models of sites.
 void CopySiteValues(treeInstance& tr);
 
 }  // namespace tarpan

@@ -1,0 +1,42 @@
+#include "tarpan/run/replicate_writer.hpp"
+
+#include <gtest/gtest.h>
+
+#include "common/testing/folder_test.hpp"
+#include "tarpan/records/run_files.hpp"
+#include "tarpan/trees/testing/test_tree.hpp"
+
+namespace tarpan {
+namespace {
+
+class ReplicateWriterTest : public common::FolderTest {
+ protected:
+  ~ReplicateWriterTest() override { runFiles = {}; }
+};
+
+TEST_F(ReplicateWriterTest, WritesTheTreesInTheirOrder) {
+  runFiles.bootstrapFileName = Path("trees");
+  TestTree tree(4);
+  tree.adef.rapidBootstrapSeed = 1;
+  tree.adef.numberOfRuns = 3;
+  tree.Read("((t1,t2),t3,t4);");
+  ReplicateWriter writer(tree.tr, tree.adef);
+  testing::internal::CaptureStdout();
+  const auto add = [&](int number, const std::string& newick) {
+    tree.Read(newick);
+    writer.Add(number, tree.tr, tree.adef, 0.0);
+  };
+  add(1, "((t1,t3),t2,t4);");
+  EXPECT_FALSE(Exists("trees"));
+  add(0, "((t1,t2),t3,t4);");
+  EXPECT_EQ(writer.Count(), 2);
+  EXPECT_FALSE(writer.HasEnough());
+  add(2, "((t1,t4),t2,t3);");
+  add(3, "((t1,t4),t2,t3);");  // one too many
+  testing::internal::GetCapturedStdout();
+  EXPECT_TRUE(writer.HasEnough());
+  EXPECT_EQ(Read("trees"), "(t4,(t1,t2),t3);\n(t4,(t1,t3),t2);\n(t3,(t1,t4),t2);\n");
+}
+
+}  // namespace
+}  // namespace tarpan

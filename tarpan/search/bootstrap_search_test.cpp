@@ -1,0 +1,50 @@
+#include "tarpan/search/bootstrap_search.hpp"
+
+#include <functional>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
+
+namespace tarpan {
+namespace {
+
+struct SearchCase {
+  std::string name;
+  std::function<void(treeInstance& tr, analysisDef& adef)> search;
+};
+class BootstrapSearchTest : public testing::TestWithParam<SearchCase> {};
+
+TEST_P(BootstrapSearchTest, FindsTheTreeOfTheData) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 10, .patterns = 1000, .gaps = 0.0});
+  const std::uint64_t truth = HashOfTopology(tr);
+  std::mt19937 random(7);
+  LinkRandomTree(tr, random);
+  ASSERT_NE(HashOfTopology(tr), truth);
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 1.0);
+  analysisDef adef;
+  adef.rapidBootstrapSeed = 1;  // no log file
+  GetParam().search(tr, adef);
+  EXPECT_EQ(HashOfTopology(tr), truth);
+  const double likelihood = tr.likelihood;
+  EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), likelihood, 1e-6);
+}
+
+INSTANTIATE_TEST_SUITE_P(Searches, BootstrapSearchTest,
+                         testing::Values(SearchCase{"OfAReplicate",
+                                                    [](treeInstance& tr, analysisDef& adef) {
+                                                      std::int64_t seed = 12345;
+                                                      computeBOOTRAPID(tr, adef, seed);
+                                                    }},
+                                         SearchCase{"Fast", optimizeRAPID},
+                                         SearchCase{"Thorough", thoroughOptimization}),
+                         [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace tarpan
