@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "common/testing/x_server.hpp"
 #include "marram/display/depth_view.hpp"
 #include "marram/display/x11_drawing.hpp"
-#include "marram/testing/x_server.hpp"
 
 namespace marram {
 namespace {
@@ -30,18 +30,12 @@ class DrawingTest : public testing::Test {
     }
     return seen;
   }
-  XServer server_;
-  XUser user_;
+  common::XServer server_;
+  common::XUser user_;
   Chromatogram chromatogram_;
   Settings settings_;
   std::unique_ptr<TraceWindow> window_;
 };
-
-// Any program may look for a display in between: the server must not start afresh when it leaves.
-TEST(XServerTest, KeepsServingWhenItsLastClientLeaves) {
-  const XServer server;
-  for (int i = 0; i < 20; ++i) EXPECT_NO_THROW(const XUser visitor(server.Name())) << i;
-}
 
 TEST_F(DrawingTest, DrawsShapesAtWorldPlaces) {
   const View& view = window_->view;

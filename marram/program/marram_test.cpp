@@ -4,10 +4,10 @@
 #include <gmock/gmock.h>
 
 #include "common/testing/program_test.hpp"
+#include "common/testing/x_server.hpp"
 #include "marram/program/chromatogram_run.hpp"
 #include "marram/testing/simulated_trace.hpp"
 #include "marram/testing/trace_file_writers.hpp"
-#include "marram/testing/x_server.hpp"
 
 namespace marram {
 namespace {
@@ -227,11 +227,11 @@ TEST_F(MarramTest, ReportsWhatItCannotWrite) {
 TEST_F(MarramTest, ShowsTheTraceAndFollowsTheMouse) {
   constexpr unsigned long kGreen = 0x00ff00, kDarkGrey = 0xa9a9a9;
   Write("x.ab1", AbifFile());
-  const XServer server;
+  const common::XServer server;
   auto run = std::async(std::launch::async, [&] {
     return RunMarram({"-c", "x.ab1", "-g", "-md", server.Name(), "-loc", "50"});
   });
-  XUser user(server.Name());
+  common::XUser user(server.Name());
   ASSERT_TRUE(user.FindWindow("Marram: x.ab1"));
   // Points 0 to 100 in 500 pixels: the first three bases are peaks of A at the points 12, 24
   // and 36.

@@ -1,11 +1,15 @@
-#include "marram/testing/x_server.hpp"
+#include "common/testing/x_server.hpp"
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <csignal>
+#include <sstream>
 #include <stdexcept>
 #include <thread>
+#include <vector>
 
+#include <X11/XKBlib.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
@@ -14,7 +18,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-namespace marram {
+namespace common {
 namespace {
 
 // Asks again and again, for up to ten seconds.
@@ -102,10 +106,36 @@ void XUser::Click(int button, int x, int y) {
   Release(button);
 }
 
-void XUser::HoldShift(bool isHeld) {
-  XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, XK_Shift_L), isHeld ? True : False,
+void XUser::Key(unsigned long symbol, bool isDown) {
+  XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, symbol), isDown ? True : False,
                     CurrentTime);
   XSync(display_, False);
+}
+
+void XUser::HoldShift(bool isHeld) { Key(XK_Shift_L, isHeld); }
+
+void XUser::PressKeys(const std::string& keys) {
+  std::vector<unsigned long> symbols;
+  std::istringstream names(keys);
+  for (std::string name; std::getline(names, name, '+');) {
+    symbols.push_back(XStringToKeysym(name.c_str()));
+    if (symbols.back() == NoSymbol) throw std::invalid_argument("no key " + name);
+  }
+  for (const unsigned long symbol : symbols) Key(symbol, true);
+  std::ranges::reverse(symbols);
+  for (const unsigned long symbol : symbols) Key(symbol, false);
+}
+
+void XUser::Type(const std::string& text) {
+  for (const char letter : text) {
+    const auto symbol = static_cast<unsigned char>(letter);  // their numbers are those of ASCII
+    const KeyCode key = XKeysymToKeycode(display_, symbol);
+    const bool needsShift = XkbKeycodeToKeysym(display_, key, 0, 0) != symbol;
+    if (needsShift) HoldShift(true);
+    Key(symbol, true);
+    Key(symbol, false);
+    if (needsShift) HoldShift(false);
+  }
 }
 
 unsigned long XUser::ColorAt(int x, int y) {
@@ -126,4 +156,4 @@ int XUser::FindColor(int x, int top, unsigned long color) {
   return -1;
 }
 
-}  // namespace marram
+}  // namespace common
