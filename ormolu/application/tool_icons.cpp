@@ -1,5 +1,6 @@
 #include "ormolu/application/tool_icons.hpp"
 
+// clang-format off: a row of a picture has a line of its own
 namespace ormolu {
 
 const char* const copy_xpm[] = {"16 16 4 1",        "  c None",         "# c #000000",
