@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "ormolu/Burlwood/drawing/phylogram_drawer.hpp"
+#include "ormolu/Burlwood/drawing/sparing_surface.hpp"
 #include "ormolu/Burlwood/trees/tree_order.hpp"
 
 namespace ormolu {
@@ -47,7 +48,8 @@ void DrawTree(Surface& surface, Tree& tree, const PictureSettings& settings) {
   // Labels as wide as the picture would leave nothing of the tree.
   const int width = settings.labelWidth < room ? room - settings.labelWidth : room / 2;
   const std::unique_ptr<TreeDrawer> drawer = MakeDrawer(settings.style, &tree);
-  drawer->SetDC(&surface);
+  SparingSurface sparing(surface);
+  drawer->SetDC(&sparing);
   drawer->SetRect(kMargin, kMargin, kMargin + width - 1, settings.height - kMargin - 1);
   drawer->CalcCoordinates();
   drawer->SetDrawInternalLabels(settings.internalLabels);

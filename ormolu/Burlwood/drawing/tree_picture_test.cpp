@@ -91,5 +91,11 @@ TEST(TreePictureTest, KeepsHalfOfTheRoomForTheTreeWhenLabelsTakeItAll) {
   EXPECT_THAT(Picture("(a,bbbbbbbbbbbbbbb);", 140, 140), Contains("a@77,12"));
 }
 
+// Three leaves share a line of pixels.
+TEST(TreePictureTest, DrawsNothingTwice) {
+  EXPECT_THAT(Picture("(a,b,c,d);", 100, 42), ElementsAre("71,20-45,20", "a@79,12", "71,21-45,21",
+                                                          "b@79,13", "45,20-45,21", "20,20-45,20"));
+}
+
 }  // namespace
 }  // namespace ormolu

@@ -1,0 +1,60 @@
+#include "ormolu/application/app.hpp"
+
+#include <clocale>
+
+#include <wx/filename.h>
+#include <wx/image.h>
+
+#include "ormolu/application/document.hpp"
+#include "ormolu/application/main_frame.hpp"
+#include "ormolu/application/view.hpp"
+
+namespace ormolu {
+namespace {
+
+struct FileType {
+  const char *description, *filter, *extension;
+};
+
+constexpr FileType kFileTypes[] = {
+    {"NEXUS tree file", "*.tre", "tre"},
+    {"NEXUS tree file", "*.trees", "trees"},
+    {"NEXUS file", "*.nex", "nex"},
+    {"TreeBASE", "*.acgi", "acgi"},
+    {"Kestrel consensus", "*.con", "con"},
+    {"Kestrel tree file", "*.t", "t"},
+    {"CLUSTALX tree", "*.ph", "ph"},
+    {"CLUSTALX bootstrap tree", "*.phb", "phb"},
+    {"CLUSTALX guide tree", "*.dnd", "dnd"},
+    {"PHYLIP tree", "*.*", ""},
+    {"Any document", "*", ""},
+};
+
+}  // namespace
+
+bool MyApp::OnInit() {
+  std::setlocale(LC_NUMERIC, "C");        // the toolkit took over the user's, who may write 0,5
+  wxImage::AddHandler(new wxPNGHandler);  // pictures on the clipboard
+  m_docManager = std::make_unique<wxDocManager>();
+  for (const FileType& type : kFileTypes) {
+    // The manager owns it.
+    new wxDocTemplate(m_docManager.get(), type.description, type.filter, "", type.extension,
+                      "Tree Doc", "Tree View", wxCLASSINFO(TDocument), wxCLASSINFO(TView));
+  }
+  auto* const frame = new MyFrame(m_docManager.get());
+  frame->Show();
+  SetTopWindow(frame);
+  if (argc > 1) {
+    wxFileName file(argv[1]);
+    file.MakeAbsolute();  // saving starts in its folder
+    m_docManager->CreateDocument(file.GetFullPath(), wxDOC_SILENT);
+  }
+  return true;
+}
+
+int MyApp::OnExit() {
+  m_docManager.reset();
+  return wxApp::OnExit();
+}
+
+}  // namespace ormolu

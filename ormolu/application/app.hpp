@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+
+#include <wx/app.h>
+#include <wx/docview.h>
+
+namespace ormolu {
+
+// Opens the file that its first argument names.
+class MyApp : public wxApp {
+ public:
+  bool OnInit() override;
+  int OnExit() override;
+
+ private:
+  std::unique_ptr<wxDocManager> m_docManager;
+};
+
+}  // namespace ormolu

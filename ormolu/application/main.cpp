@@ -1,0 +1,3 @@
+#include "ormolu/application/app.hpp"
+
+wxIMPLEMENT_APP(ormolu::MyApp);
