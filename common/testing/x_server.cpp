@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <csignal>
 #include <sstream>
 #include <stdexcept>
-#include <thread>
 #include <vector>
 
 #include <X11/XKBlib.h>
@@ -18,17 +16,33 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "common/testing/wait_until.hpp"
+
 namespace common {
 namespace {
 
-// Asks again and again, for up to ten seconds.
-template <class Question>
-bool WaitUntil(Question question) {
-  for (int i = 0; i < 1000; ++i) {
-    if (question()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+bool HasTitle(Display* display, Window window, const std::string& title) {
+  char* name = nullptr;
+  const bool hasTitle = XFetchName(display, window, &name) != 0 && title == name;
+  if (name != nullptr) XFree(name);
+  return hasTitle;
+}
+
+// The uppermost window with this title that is shown, or 0.
+Window ShownWindow(Display* display, const std::string& title) {
+  Window root = 0, parent = 0, *children = nullptr, found = 0;
+  unsigned int count = 0;
+  XQueryTree(display, DefaultRootWindow(display), &root, &parent, &children, &count);
+  for (unsigned int i = 0; i < count; ++i) {
+    XWindowAttributes attributes{};
+    if (HasTitle(display, children[i], title) &&
+        XGetWindowAttributes(display, children[i], &attributes) != 0 &&
+        attributes.map_state == IsViewable) {
+      found = children[i];
+    }
   }
-  return false;
+  if (children != nullptr) XFree(children);
+  return found;
 }
 
 }  // namespace
@@ -60,30 +74,26 @@ XServer::~XServer() {
 
 XUser::XUser(const std::string& display) : display_(XOpenDisplay(display.c_str())) {
   if (display_ == nullptr) throw std::runtime_error("no display " + display);
+  // A window may vanish while it is looked at.
+  XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }
 
 XUser::~XUser() { XCloseDisplay(display_); }
 
 bool XUser::FindWindow(const std::string& title) {
-  return WaitUntil([&] {
-    const Window root = DefaultRootWindow(display_);
-    Window parent = 0, *children = nullptr, ignored = 0;
-    unsigned int count = 0;
-    XQueryTree(display_, root, &ignored, &parent, &children, &count);
-    for (unsigned int i = 0; i < count; ++i) {
-      char* name = nullptr;
-      if (XFetchName(display_, children[i], &name) != 0 && title == name) window_ = children[i];
-      if (name != nullptr) XFree(name);
-    }
-    if (children != nullptr) XFree(children);
-    XWindowAttributes attributes{};
-    if (window_ == 0 || XGetWindowAttributes(display_, window_, &attributes) == 0) return false;
-    width_ = attributes.width;
-    height_ = attributes.height;
-    XTranslateCoordinates(display_, window_, root, 0, 0, &left_, &top_, &ignored);
-    return attributes.map_state == IsViewable;
-  });
+  if (!WaitUntil([&] { return (window_ = ShownWindow(display_, title)) != 0; })) return false;
+  XWindowAttributes attributes{};
+  XGetWindowAttributes(display_, window_, &attributes);
+  width_ = attributes.width;
+  height_ = attributes.height;
+  Window ignored = 0;
+  XTranslateCoordinates(display_, window_, attributes.root, 0, 0, &left_, &top_, &ignored);
+  XSetInputFocus(display_, window_, RevertToPointerRoot, CurrentTime);
+  XSync(display_, False);
+  return true;
 }
+
+bool XUser::IsShown(const std::string& title) { return ShownWindow(display_, title) != 0; }
 
 void XUser::Move(int x, int y) {
   XTestFakeMotionEvent(display_, -1, left_ + x, top_ + y, CurrentTime);
@@ -140,6 +150,7 @@ void XUser::Type(const std::string& text) {
 
 unsigned long XUser::ColorAt(int x, int y) {
   XImage* const image = XGetImage(display_, window_, x, y, 1, 1, AllPlanes, ZPixmap);
+  if (image == nullptr) return kNoColor;
   const unsigned long color = XGetPixel(image, 0, 0) & 0xffffff;
   XDestroyImage(image);
   return color;

@@ -35,6 +35,7 @@ class XUser {
   // Waits for a window with this title to be shown. From then on it is the one looked at, and it
   // gets the keys.
   bool FindWindow(const std::string& title);
+  bool IsShown(const std::string& title);
   void Move(int x, int y);
   void Press(int button);
   void Release(int button);
@@ -44,6 +45,7 @@ class XUser {
   void PressKeys(const std::string& keys);
   void Type(const std::string& text);  // printable ASCII
 
+  static constexpr unsigned long kNoColor = 0xff000000;  // outside the screen
   // Red, green and blue: 0xrrggbb.
   unsigned long ColorAt(int x, int y);
   // True as soon as the pixel has this colour, false when it doesn't get it.
