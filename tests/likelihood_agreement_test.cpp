@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -13,23 +15,36 @@ namespace {
 
 using common::Format;
 
-struct ModelCase {
-  std::string name;
-  bool isProtein;
-  std::string kestrel;              // commands that set the model
-  std::vector<std::string> sorrel;  // options that do
-};
+using Rows = std::vector<std::vector<std::string>>;  // name and sequence
 
-const std::vector<std::vector<std::string>> kDna = {{"ape", "ACGTTGCAACGTCCGATAGGCATTACGANCGTTA"},
-                                                    {"bat", "ACGTTGCAATGTCCGATAGACATTACGARCGTTA"},
-                                                    {"cat", "ACATTGCGACGTCTGATCGGCATCACGACCG--A"},
-                                                    {"dog", "ACATCGCGACGTTTGACCGGCGTCACGACCGTCA"},
-                                                    {"emu", "GCATCGTGACCTTTGACCGACGTCTCGATCGTCG"}};
-const std::vector<std::vector<std::string>> kProtein = {{"ape", "MKVLAAGIVGRNDCQEHPSTWYFLM"},
-                                                        {"bat", "MKVLSAGIVGRNDCQEHPSTWYFIM"},
-                                                        {"cat", "MRVLSAGLVGKNECXEHPTTWYFIM"},
-                                                        {"dog", "MRILSSGLVAKDECQDHP-TWFFVL"},
-                                                        {"emu", "LRIMTSGLAAKDQCQDRPATWFYVL"}};
+const Rows kDna = {{"ape", "ACGTTGCAACGTCCGATAGGCATTACGANCGTTA"},
+                   {"bat", "ACGTTGCAATGTCCGATAGACATTACGARCGTTA"},
+                   {"cat", "ACATTGCGACGTCTGATCGGCATCACGACCG--A"},
+                   {"dog", "ACATCGCGACGTTTGACCGGCGTCACGACCGTCA"},
+                   {"emu", "GCATCGTGACCTTTGACCGACGTCTCGATCGTCG"}};
+const Rows kProtein = {{"ape", "MKVLAAGIVGRNDCQEHPSTWYFLM"},
+                       {"bat", "MKVLSAGIVGRNDCQEHPSTWYFIM"},
+                       {"cat", "MRVLSAGLVGKNECXEHPTTWYFIM"},
+                       {"dog", "MRILSSGLVAKDECQDHP-TWFFVL"},
+                       {"emu", "LRIMTSGLAAKDQCQDRPATWFYVL"}};
+// Simulated with invariable sites, and a gamma distribution for the rates of the others.
+const Rows kVariedDna = {{"ape", "CTTCGGCATCATCCGATGCTTAAGTGTTGGGCACGCTACCGTGAGCCGATCTGACGACTC"},
+                         {"bat", "TGTCGACACCGTCCGATGCTTGCGTGTCGATCACGGTACCGCGAGCCGATCTGACTACTA"},
+                         {"cat", "GATTGGCGTCATCCGATGCTTTAGTGTCTACCACACAATTGGGAGACGATCCGGCAAATG"},
+                         {"dog", "AGTTGGCATCGTCCGATGCTTCAGTGTGAAACACACTACTGAGAGCCGATTCGACTAATG"},
+                         {"emu", "AGTCTACATCATCCGATGCTTATGTGTTAACCAGGCTACCGTGAGCCGATCCGACTACTA"}};
+const Rows kVariedProtein = {
+    {"ape", "ELVNISQHEKLGWACQAEERLRSYMCDRDEDWGPPFMAVGNESYCCQLMDDHWEACSCPM"},
+    {"bat", "ELVSISQHECLPWACQAEVRLRSYMCDRPEMWGPPFMAVGNEAYCCQLMDDHWEACSCPL"},
+    {"cat", "YNVRIFQHEHLQWGCQAEEGLRQYMCFRDTTWGKPFMAVRQESRACYSAYDHWECCSCPV"},
+    {"dog", "GLVCIFQHEWLEWNCQAEERLRNYMCDRQTFWGKPFMAVKQESYACRAMWDHNECCSCPH"},
+    {"emu", "YLVAIDQHEKLKWSCQAEERLRSYECDRDWMWGYPFMNVDQENDKCRWHDDFWETCSCPL"}};
+const Rows kVariedBinary = {
+    {"ape", "011110001100100100001111110011100010000110001011000001100000"},
+    {"bat", "011110001100000100001111110011100010000000101010000001100000"},
+    {"cat", "011110001100000000001111100011100010000110011010000001100000"},
+    {"dog", "011110001100000000001111100011100010000000011010000001100000"},
+    {"emu", "011010001100000100001111110111100010000000000010000001100000"}};
 const std::string kTree = "((ape:0.1,bat:0.07):0.05,(cat:0.2,dog:0.3):0.1,emu:0.4);";
 
 double NumberBehind(const std::string& text, const std::string& label) {
@@ -38,17 +53,15 @@ double NumberBehind(const std::string& text, const std::string& label) {
   return place == std::string::npos ? 0.0 : std::strtod(&text[place + label.size()], nullptr);
 }
 
-using Rows = std::vector<std::vector<std::string>>;
-
 class AgreementTest : public common::ProgramTest {
  protected:
   // `model`: commands that set it.
-  double LnLOfKestrel(const Rows& rows, bool isProtein, const std::string& model,
-                      const std::string& tree = kTree) {
+  double LnLOfKestrel(const Rows& rows, const std::string& dataType, const std::string& model,
+                      const std::string& tree) {
     std::string text = Format(
         "#NEXUS\nbegin data;\ndimensions ntax=5 nchar=%d;\nformat datatype=%s "
         "gap=- missing=?;\nmatrix\n",
-        static_cast<int>(rows[0][1].size()), isProtein ? "protein" : "dna");
+        static_cast<int>(rows[0][1].size()), dataType.c_str());
     for (const auto& row : rows) text += row[0] + " " + row[1] + "\n";
     text += ";\nend;\nbegin trees;\ntree t = " + tree + "\nend;\nbegin kestrel;\n" +
             "set autoclose=yes nowarnings=yes;\n" + model +
@@ -67,10 +80,11 @@ class AgreementTest : public common::ProgramTest {
   }
 
   // `model`: options that set it.
-  double LnLOfSorrel(const Rows& rows, const std::vector<std::string>& model) {
-    WriteForOthers(rows, kTree);
-    std::vector<std::string> command = {"sorrel", "-i", "data.phy", "-u", "data.tree", "-o",
-                                        "n",      "-b", "0",        "-a", "0.5"};
+  double LnLOfSorrel(const Rows& rows, const std::vector<std::string>& model,
+                     const std::string& tree) {
+    WriteForOthers(rows, tree);
+    std::vector<std::string> command = {"sorrel", "-i", "data.phy", "-u", "data.tree",
+                                        "-o",     "n",  "-b",       "0"};
     command.insert(command.end(), model.begin(), model.end());
     const common::Outcome run = Run(command);
     EXPECT_EQ(run.status, 0) << run.output << run.errors;
@@ -78,43 +92,71 @@ class AgreementTest : public common::ProgramTest {
   }
 };
 
+struct ModelCase {
+  std::string name, dataType;
+  std::string kestrel;              // commands that set the model
+  std::vector<std::string> sorrel;  // options that do
+  double tolerance = 2e-5;          // relative
+};
 class LikelihoodAgreementTest : public AgreementTest,
                                 public testing::WithParamInterface<ModelCase> {};
 
 TEST_P(LikelihoodAgreementTest, HoldsForKestrelAndSorrel) {
-  const Rows& rows = GetParam().isProtein ? kProtein : kDna;
-  const double lnL = LnLOfSorrel(rows, GetParam().sorrel);
+  const Rows& rows = GetParam().dataType == "protein" ? kProtein : kDna;
+  const double lnL = LnLOfSorrel(rows, GetParam().sorrel, kTree);
   EXPECT_LT(lnL, -50.0);
-  EXPECT_NEAR(LnLOfKestrel(rows, GetParam().isProtein, GetParam().kestrel), lnL,
-              2e-5 * std::abs(lnL));
+  EXPECT_NEAR(LnLOfKestrel(rows, GetParam().dataType, GetParam().kestrel, kTree), lnL,
+              GetParam().tolerance * std::abs(lnL));
+}
+
+ModelCase ProteinCase(const std::string& kestrelName, const std::string& sorrelName,
+                      double tolerance = 2e-5) {
+  return {sorrelName,
+          "protein",
+          "lset rates=gamma; prset shapepr=fixed(0.5) aamodelpr=fixed(" + kestrelName + ");",
+          {"-d", "aa", "-f", "m", "-a", "0.5", "-m", sorrelName},
+          tolerance};
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Models, LikelihoodAgreementTest,
     testing::Values(
-        ModelCase{"KimuraWithInvariableSites",
-                  false,
+        ModelCase{"EqualSites",
+                  "dna",
+                  "lset nst=2 rates=equal; prset statefreqpr=fixed(equal) tratiopr=fixed(4);",
+                  {"-m", "K80", "-t", "4", "-c", "1"}},
+        ModelCase{"InvariableSites",
+                  "dna",
+                  "lset nst=1 rates=propinv; prset statefreqpr=fixed(equal) pinvarpr=fixed(0.2);",
+                  {"-m", "JC69", "-c", "1", "-v", "0.2"}},
+        ModelCase{"Gamma",
+                  "dna",
+                  "lset nst=1 rates=gamma; prset statefreqpr=fixed(equal) shapepr=fixed(0.5);",
+                  {"-m", "JC69", "-a", "0.5"}},
+        ModelCase{"GammaWithInvariableSites",
+                  "dna",
                   "lset nst=2 rates=invgamma; prset statefreqpr=fixed(equal) "
                   "tratiopr=fixed(4) shapepr=fixed(0.5) pinvarpr=fixed(0.2);",
-                  {"-m", "K80", "-t", "4", "-v", "0.2"}},
-        ModelCase{"Jc",
-                  false,
-                  "lset nst=1 rates=gamma; prset statefreqpr=fixed(equal) shapepr=fixed(0.5);",
-                  {"-m", "JC69"}},
-        ModelCase{"Wag",
-                  true,
-                  "lset rates=gamma; prset aamodelpr=fixed(wag) shapepr=fixed(0.5);",
-                  {"-d", "aa", "-m", "WAG", "-f", "m"}},
-        ModelCase{"Blosum",
-                  true,
-                  "lset rates=gamma; prset aamodelpr=fixed(blosum) shapepr=fixed(0.5);",
-                  {"-d", "aa", "-m", "Blosum62", "-f", "m"}}),
+                  {"-m", "K80", "-t", "4", "-a", "0.5", "-v", "0.2"}},
+        ProteinCase("jones", "JTT"), ProteinCase("dayhoff", "Dayhoff"),
+        // The published frequencies add up to 0.999, which Sorrel mends.
+        ProteinCase("mtrev", "MtREV", 1e-4), ProteinCase("mtmam", "MtMam"),
+        ProteinCase("wag", "WAG"), ProteinCase("rtrev", "RtREV"), ProteinCase("cprev", "CpREV"),
+        ProteinCase("vt", "VT"), ProteinCase("blosum", "Blosum62")),
     [](const auto& test) { return test.param.name; });
 
-// Tarpan always fits the model and the branch lengths. Kestrel gets what it found.
+// Tarpan always fits the model and the branch lengths. The others get what it found.
+struct Fit {
+  double lnL = 0.0;
+  double alpha = 0.0;
+  double variableShare = 1.0;  // of the sites
+  std::string tree;
+  std::string rates, frequencies;  // as lists for Kestrel
+};
+
 class FittedModelAgreementTest : public AgreementTest {
  protected:
-  // Tarpan's lengths are those of the sites that vary, Kestrel's the mean of all sites.
+  // Tarpan's lengths are those of the sites that vary, the others' the mean of all sites.
   std::string FittedTree(double variableShare) const {
     const std::string text = Read("Tarpan_result.r");
     std::string tree;
@@ -130,74 +172,109 @@ class FittedModelAgreementTest : public AgreementTest {
     return tree + ";";
   }
 
-  // The report of the fit.
-  std::string FitWithTarpan(const Rows& rows, const std::string& model) {
-    WriteForOthers(rows, "((ape,bat),(cat,dog),emu);");
-    const common::Outcome run = Run(
-        {"tarpanHPC-SSE3", "-f", "e", "-s", "data.phy", "-t", "data.tree", "-m", model, "-n", "r"});
+  // The numbers of all lines that start like this.
+  static std::string ListNumbers(const std::string& report, const std::string& start) {
+    constexpr double kLowestRate = 0.0001;  // in Kestrel
+    std::string list;
+    for (std::size_t line = report.find("\n" + start); line != std::string::npos;
+         line = report.find("\n" + start, line + 1)) {
+      const double number = NumberBehind(report.substr(line), ": ");
+      list += Format(list.empty() ? "%f" : ",%f", std::max(number, kLowestRate));
+    }
+    return list;
+  }
+
+  std::string RunTarpan(const std::vector<std::string>& program, const std::string& model) {
+    std::vector<std::string> command = program;
+    const std::vector<std::string> options = {"-f",        "e",  "-s", "data.phy", "-t",
+                                              "data.tree", "-n", "r",  "-m",       model};
+    command.insert(command.end(), options.begin(), options.end());
+    std::filesystem::remove(Path("Tarpan_info.r"));  // it would refuse to run again
+    const common::Outcome run = Run(command);
     EXPECT_EQ(run.status, 0) << run.output;
     return run.output;
   }
-  void ExpectSameOfKestrel(const Rows& rows, bool isProtein, const std::string& model,
-                           const std::string& fit, double variableShare = 1.0) {
-    const std::string tree = FittedTree(variableShare);
-    const double lnL = NumberBehind(fit, "Final GAMMA  likelihood: ");
-    EXPECT_NEAR(LnLOfKestrel(rows, isProtein, model, tree), lnL, 2e-5 * std::abs(lnL));
+
+  Fit FitWithTarpan(const Rows& rows, const std::string& model) {
+    WriteForOthers(rows, "((ape,bat),(cat,dog),emu);");
+    const std::string threaded = RunTarpan({"tarpanHPC-PTHREADS-SSE3", "-T", "3"}, model);
+    const std::string report = RunTarpan({"tarpanHPC-SSE3"}, model);
+    Fit fit;
+    fit.lnL = NumberBehind(report, "Final GAMMA  likelihood: ");
+    EXPECT_NEAR(NumberBehind(threaded, "Final GAMMA  likelihood: "), fit.lnL, 2e-6);
+    fit.alpha = NumberBehind(report, "alpha: ");
+    if (model.find("GAMMAI") != std::string::npos) {
+      fit.variableShare = 1.0 - NumberBehind(report, "invar: ");
+    }
+    fit.tree = FittedTree(fit.variableShare);
+    fit.rates = ListNumbers(report, "rate ");
+    fit.frequencies = ListNumbers(report, "freq ");
+    return fit;
+  }
+
+  void ExpectSameOfKestrel(const Rows& rows, const std::string& dataType, const std::string& model,
+                           const Fit& fit) {
+    const std::string sites =
+        fit.variableShare == 1.0
+            ? Format("lset rates=gamma; prset shapepr=fixed(%f)", fit.alpha)
+            : Format("lset rates=invgamma; prset shapepr=fixed(%f) pinvarpr=fixed(%f)", fit.alpha,
+                     1.0 - fit.variableShare);
+    const std::string commands = model + sites + " statefreqpr=fixed(" + fit.frequencies + ");";
+    EXPECT_NEAR(LnLOfKestrel(rows, dataType, commands, fit.tree), fit.lnL,
+                2e-5 * std::abs(fit.lnL));
   }
 };
 
-// Makes some sites slow, so that the shape of the gamma distribution is a moderate number.
-Rows AddToEach(Rows rows, const std::vector<std::string>& columns) {
-  for (std::size_t i = 0; i < rows.size(); ++i) rows[i][1] += columns[i];
-  return rows;
-}
-
-std::string FixDnaModel(const std::string& fit) {
-  std::string rates, frequencies;
-  for (const char* pair : {"A <-> C", "A <-> G", "A <-> T", "C <-> G", "C <-> T", "G <-> T"}) {
-    rates += Format("%s%f", rates.empty() ? "" : ",", NumberBehind(fit, Format("rate %s: ", pair)));
-  }
-  for (const char base : {'A', 'C', 'G', 'T'}) {
-    frequencies += Format("%s%f", frequencies.empty() ? "" : ",",
-                          NumberBehind(fit, Format("freq pi(%c): ", base)));
-  }
-  return Format("prset revmatpr=fixed(%s) statefreqpr=fixed(%s);", rates.c_str(),
-                frequencies.c_str());
-}
-
-Rows MakeVariedDna() {
-  const std::string slow = "ACGTACGTACGTACGTACGTACGTACGTACGTACGTACGT";
-  return AddToEach(kDna, {"AAACCGAAACCG" + slow, "AAACCGAAACCG" + slow, "AAACCGCGTGTT" + slow,
-                          "AAACCGCGTGTT" + slow, "CGTGTTCGTGTT" + slow});
-}
-
 TEST_F(FittedModelAgreementTest, HoldsForDna) {
-  const Rows rows = MakeVariedDna();
-  const std::string fit = FitWithTarpan(rows, "GTRGAMMA");
-  const std::string alpha = Format(" prset shapepr=fixed(%f);", NumberBehind(fit, "alpha: "));
-  ExpectSameOfKestrel(rows, false, "lset nst=6 rates=gamma; " + FixDnaModel(fit) + alpha, fit);
+  for (const std::string model : {"GTRGAMMA", "GTRGAMMAI"}) {
+    const Fit fit = FitWithTarpan(kVariedDna, model);
+    ExpectSameOfKestrel(kVariedDna, "dna", "lset nst=6; prset revmatpr=fixed(" + fit.rates + "); ",
+                        fit);
+    // Sorrel fits the rates itself, to the same height.
+    const double lnL =
+        LnLOfSorrel(kVariedDna,
+                    {"-m", "GTR", "-f", "e", "-o", "r", "-a", Format("%f", fit.alpha), "-v",
+                     Format("%f", 1.0 - fit.variableShare)},
+                    fit.tree);
+    EXPECT_NEAR(lnL, fit.lnL, 0.01);
+  }
 }
 
-// The other sites of these data have one rate.
-TEST_F(FittedModelAgreementTest, HoldsForInvariableSites) {
-  const Rows rows = MakeVariedDna();
-  const std::string fit = FitWithTarpan(rows, "GTRGAMMAI");
-  EXPECT_GT(NumberBehind(fit, "alpha: "), 500.0);
-  const double share = NumberBehind(fit, "invar: ");
-  ExpectSameOfKestrel(
-      rows, false,
-      "lset nst=6 rates=propinv; " + FixDnaModel(fit) + Format(" prset pinvarpr=fixed(%f);", share),
-      fit, 1.0 - share);
+TEST_F(FittedModelAgreementTest, HoldsForBinaryData) {
+  ExpectSameOfKestrel(kVariedBinary, "restriction", "lset coding=all; ",
+                      FitWithTarpan(kVariedBinary, "BINGAMMA"));
 }
 
-TEST_F(FittedModelAgreementTest, HoldsForProteins) {
-  const Rows rows =
-      AddToEach(kProtein, std::vector<std::string>(5, "ARNDCQEGHILKMFPSTWYVARNDCQEG"));
-  const std::string fit = FitWithTarpan(rows, "PROTGAMMABLOSUM62");
-  ExpectSameOfKestrel(rows, true,
-                      Format("lset rates=gamma; prset aamodelpr=fixed(blosum) shapepr=fixed(%f);",
-                             NumberBehind(fit, "alpha: ")),
-                      fit);
+// Two of the tables exist in several forms: Sorrel rounds that of MtArt, and has another VT.
+struct ProteinTableCase {
+  std::string tarpan, sorrel;
+  double tolerance = 2e-5;  // relative
+};
+class ProteinAgreementTest : public FittedModelAgreementTest,
+                             public testing::WithParamInterface<ProteinTableCase> {};
+
+// The frequencies are counted, since the programs round those of the tables differently.
+TEST_P(ProteinAgreementTest, HoldsForAllPrograms) {
+  const Fit fit = FitWithTarpan(kVariedProtein, "PROT" + GetParam().tarpan + "F");
+  ExpectSameOfKestrel(kVariedProtein, "protein",
+                      "prset aamodelpr=fixed(gtr) aarevmatpr=fixed(" + fit.rates + "); ", fit);
+  const double lnL =
+      LnLOfSorrel(kVariedProtein,
+                  {"-d", "aa", "-m", GetParam().sorrel, "-f", "e", "-a", Format("%f", fit.alpha),
+                   "-v", Format("%f", 1.0 - fit.variableShare)},
+                  fit.tree);
+  EXPECT_NEAR(lnL, fit.lnL, GetParam().tolerance * std::abs(fit.lnL));
 }
+INSTANTIATE_TEST_SUITE_P(
+    Tables, ProteinAgreementTest,
+    testing::Values(
+        ProteinTableCase{"GAMMADAYHOFF", "Dayhoff"}, ProteinTableCase{"GAMMADCMUT", "DCMut"},
+        ProteinTableCase{"GAMMAJTT", "JTT"}, ProteinTableCase{"GAMMAMTREV", "MtREV"},
+        ProteinTableCase{"GAMMAWAG", "WAG"}, ProteinTableCase{"GAMMARTREV", "RtREV"},
+        ProteinTableCase{"GAMMACPREV", "CpREV"}, ProteinTableCase{"GAMMABLOSUM62", "Blosum62"},
+        ProteinTableCase{"GAMMAMTMAM", "MtMam"}, ProteinTableCase{"GAMMALG", "LG"},
+        ProteinTableCase{"GAMMAILG", "LG"}, ProteinTableCase{"GAMMAMTART", "MtArt", 5e-4},
+        ProteinTableCase{"GAMMAHIVB", "HIVb"}, ProteinTableCase{"GAMMAHIVW", "HIVw"}),
+    [](const auto& test) { return test.param.tarpan; });
 
 }  // namespace
