@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <limits>
 
+#include "tarpan/base/run_end.hpp"
+
 namespace tarpan {
 namespace {
 
@@ -18,12 +20,15 @@ std::uint64_t SizeOf(const std::string& path) {
 }  // namespace
 
 CharacterFile::CharacterFile(const std::string& path)
-    : file_(myfopen(path, "rb")), size_(SizeOf(path)), block_(kBlockSize) {}
+    : path_(path), file_(myfopen(path, "rb")), size_(SizeOf(path)), block_(kBlockSize) {}
 
 std::string_view CharacterFile::Buffered() {
   if (used_ == filled_) {
     used_ = 0;
     filled_ = std::fread(block_.data(), 1, block_.size(), file_.get());
+    if (std::ferror(file_.get()) != 0) {
+      Refuse("The file %s can not be read, exiting ...\n", path_.c_str());
+    }
   }
   return {block_.data() + used_, filled_ - used_};
 }

@@ -24,7 +24,8 @@ class CharacterFile {
   // Size of a regular file; the largest number for a pipe, whose size nobody knows.
   std::uint64_t Size() const { return size_; }
 
-  // The next characters. None at the end of the file only.
+  // The next characters. None at the end of the file only: a file that can't be read ends the run
+  // with a message.
   std::string_view Buffered();
   void Skip(std::size_t count) { used_ += count; }
 
@@ -36,6 +37,7 @@ class CharacterFile {
   std::string Word(std::size_t most);
 
  private:
+  std::string path_;
   File file_;
   std::uint64_t size_;
   std::vector<char> block_;

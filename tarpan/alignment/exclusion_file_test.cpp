@@ -37,6 +37,13 @@ TEST_F(ExclusionTest, FreesTheColumnWhosePartnerGoes) {
   EXPECT_EQ(Read("structure.out"), "()..\n");
 }
 
+TEST_F(ExclusionTest, AFileThatCantBeReadIsNoEmptyOne) {
+  ReadAlignment("4 5\na AAAAA\nb CCCCC\nc GGGGG\nd TTTTT\n");
+  runFiles.excludeFileName = Folder();
+  EXPECT_THAT(OutputOf([&] { handleExcludeFile(tr_, adef_); }), HasSubstr("can not be read"));
+  EXPECT_EQ(status_, -1);
+}
+
 struct ExclusionCase {
   std::string name, regions, message;
 };
