@@ -27,7 +27,7 @@ BranchQueue::BranchQueue(treeInstance& tr, const referenceTree& reference)
       rooms_(tr.threads.Threads(), {MidpointScores(tr, alignment_, reference.queryTaxa),
                                     BranchInsertion(tr, alignment_)}) {}
 
-void BranchQueue::RunItems(int taxa,
+void BranchQueue::RunItems(int queries,
                            const std::function<void(int thread, const Item& item)>& work) {
   const std::span<const branchInfo> branches = reference_.branchInfoArray;
   const int all = reference_.numberOfBranches();
@@ -37,20 +37,21 @@ void BranchQueue::RunItems(int taxa,
     ends_.Load(branches.subspan(start, count));
     // Few branches are shared by several threads.
     const int wanted = kItemsPerThread * tr_.threads.Threads();
-    const int parts = std::clamp((wanted + count - 1) / count, 1, taxa);
+    const int parts = std::clamp((wanted + count - 1) / count, 1, queries);
     tr_.threads.RunItems(count * parts, [&](int thread, int i) {
       const int branch = i / parts, part = i % parts;
-      work(thread, {start + branch, static_cast<int>(std::int64_t{taxa} * part / parts),
-                    static_cast<int>(std::int64_t{taxa} * (part + 1) / parts), ends_.Left(branch),
-                    ends_.Right(branch)});
+      work(thread, {start + branch, static_cast<int>(std::int64_t{queries} * part / parts),
+                    static_cast<int>(std::int64_t{queries} * (part + 1) / parts),
+                    ends_.Left(branch), ends_.Right(branch)});
     });
   }
 }
 
-// For each branch, which of the taxa are to be tried there.
-std::vector<std::uint8_t> BranchQueue::ChooseBranches(std::span<const int> taxa, int candidates) {
+// For each branch, which of the queries are to be tried there.
+std::vector<std::uint8_t> BranchQueue::ChooseBranches(const std::vector<QuerySites>& queries,
+                                                      int candidates) {
   const int branches = reference_.numberOfBranches();
-  const std::size_t count = taxa.size();
+  const std::size_t count = queries.size();
   if (candidates >= branches) return std::vector<std::uint8_t>(branches * count, 1);
 
   std::vector<double> scores(branches * count);
@@ -59,7 +60,7 @@ std::vector<std::uint8_t> BranchQueue::ChooseBranches(std::span<const int> taxa,
     middle.SetBranch(item.left, item.right, reference_.branchInfoArray[item.branch].oP->z,
                      tr_.shares[thread].workspace);
     for (int i = item.first; i < item.last; ++i) {
-      scores[item.branch * count + i] = middle.Score(taxa[i]);
+      scores[item.branch * count + i] = middle.Score(queries[i]);
     }
   });
 
@@ -77,7 +78,9 @@ std::vector<std::uint8_t> BranchQueue::ChooseBranches(std::span<const int> taxa,
 }
 
 std::vector<queryPlacement> BranchQueue::Place(std::span<const int> taxa, int candidates) {
-  const std::vector<std::uint8_t> insertFlag = ChooseBranches(taxa, candidates);
+  std::vector<QuerySites> queries;
+  for (const int taxon : taxa) queries.emplace_back(tr_, alignment_, taxon);
+  const std::vector<std::uint8_t> insertFlag = ChooseBranches(queries, candidates);
   std::vector<queryPlacement> placements(insertFlag.size());
   RunItems(static_cast<int>(taxa.size()), [&](int thread, const Item& item) {
     const std::size_t start = item.branch * taxa.size();
@@ -92,7 +95,7 @@ std::vector<queryPlacement> BranchQueue::Place(std::span<const int> taxa, int ca
                             workspace);
       }
       isSet = true;
-      placements[start + i] = insertion.Insert(taxa[i], nullptr, workspace);
+      placements[start + i] = insertion.Insert(queries[i], nullptr, workspace);
     }
   });
   return placements;
@@ -101,11 +104,12 @@ std::vector<queryPlacement> BranchQueue::Place(std::span<const int> taxa, int ca
 void BranchQueue::InsertEverywhere(int taxon, const SiteLogTaker& take) {
   std::vector<std::vector<double>> siteLogs(rooms_.size(),
                                             std::vector<double>(alignment_.flatSiteCount));
+  const QuerySites query(tr_, alignment_, taxon);
   RunItems(1, [&](int thread, const Item& item) {
     BranchInsertion& insertion = rooms_[thread].insertion;
     Workspace& workspace = tr_.shares[thread].workspace;
     insertion.SetBranch(reference_.branchInfoArray[item.branch], item.left, item.right, workspace);
-    insertion.Insert(taxon, siteLogs[thread].data(), workspace);
+    insertion.Insert(query, siteLogs[thread].data(), workspace);
     take(thread, item.branch, siteLogs[thread]);
   });
 }

@@ -32,14 +32,14 @@ class BranchQueue {
     MidpointScores middle;
     BranchInsertion insertion;
   };
-  // Some taxa on a branch: those from `first` to `last`.
+  // Some queries on a branch: those from `first` to `last`.
   struct Item {
     int branch, first, last;
     const BranchEnd& left;
     const BranchEnd& right;
   };
-  void RunItems(int taxa, const std::function<void(int thread, const Item& item)>& work);
-  std::vector<std::uint8_t> ChooseBranches(std::span<const int> taxa, int candidates);
+  void RunItems(int queries, const std::function<void(int thread, const Item& item)>& work);
+  std::vector<std::uint8_t> ChooseBranches(const std::vector<QuerySites>& queries, int candidates);
 
   treeInstance& tr_;
   const referenceTree& reference_;

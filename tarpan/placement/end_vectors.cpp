@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cstddef>
 
+#include "tarpan/likelihood/traversal.hpp"
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/records/node_links.hpp"
 
@@ -12,7 +13,8 @@ namespace {
 
 // Copies one thread's sites of a node's vector to their places.
 void CopyShare(const treeInstance& tr, const WholeAlignment& alignment, const SiteShare& share,
-               int inner, BranchEnd& end) {
+               int node, BranchEnd& end) {
+  const int inner = node - tr.mxtips - 1;
   const int threads = tr.threads.Threads();
   for (std::size_t model = 0; model < alignment.partitions.size(); ++model) {
     const WholePartition& whole = alignment.partitions[model];
@@ -40,25 +42,30 @@ Side BranchEnd::At(const WholePartition& partition) const {
   return side;
 }
 
-void EndVectors::LoadEnd(nodeptr p, BranchEnd& end) {
+void EndVectors::PrepareEnd(nodeptr p, BranchEnd& end) const {
+  end.codes = nullptr;
   if (isTip(p->number, tr_.mxtips)) {
     end.codes = tr_.cdta.tipPatterns[p->number].data();
     return;
   }
-  if (!p->x) newviewGeneric(tr_, p);
-  end.codes = nullptr;
   end.vector.resize(alignment_.flatVectorLength);
   end.scaling.resize(alignment_.flatSiteCount);
-  const int inner = p->number - tr_.mxtips - 1;
-  masterBarrier(tr_, [&](SiteShare& share) { CopyShare(tr_, alignment_, share, inner, end); });
 }
 
 void EndVectors::Load(std::span<const branchInfo> branches) {
   assert(!tr_.useFastScaling);  // the scaling of each site is needed
   ends_.resize(std::max(ends_.size(), 2 * branches.size()));
   for (std::size_t i = 0; i < branches.size(); ++i) {
-    LoadEnd(branches[i].oP, ends_[2 * i]);
-    LoadEnd(branches[i].oQ, ends_[2 * i + 1]);
+    const nodeptr p = branches[i].oP, q = branches[i].oQ;
+    BranchEnd &left = ends_[2 * i], &right = ends_[2 * i + 1];
+    PrepareEnd(p, left);
+    PrepareEnd(q, right);
+    ListBranch(p, q, tr_);
+    masterBarrier(tr_, [&](SiteShare& share) {
+      newviewIterative(tr_, share);
+      if (left.codes == nullptr) CopyShare(tr_, alignment_, share, p->number, left);
+      if (right.codes == nullptr) CopyShare(tr_, alignment_, share, q->number, right);
+    });
   }
 }
 

@@ -29,7 +29,7 @@ class EndVectors {
   const BranchEnd& Right(int branch) const { return ends_[2 * branch + 1]; }
 
  private:
-  void LoadEnd(nodeptr p, BranchEnd& end);
+  void PrepareEnd(nodeptr p, BranchEnd& end) const;
 
   treeInstance& tr_;
   const WholeAlignment& alignment_;

@@ -16,8 +16,8 @@ inline constexpr double kSmallestMove = 0.00001;  // of a branch value; less cou
 
 BranchInsertion::BranchInsertion(const treeInstance& tr, const WholeAlignment& alignment)
     : tr_(tr), sets_(tr.numBranches) {
-  for (const WholePartition& partition : alignment.partitions) {
-    sets_[partition.branchSet].emplace_back(partition);
+  for (int i = 0; i < tr.NumberOfModels(); ++i) {
+    sets_[alignment.partitions[i].branchSet].emplace_back(alignment, i);
   }
 }
 
@@ -42,7 +42,7 @@ PointBranches BranchInsertion::Fit(SiteSet& set, double half, Workspace& workspa
       while (!search.IsDone()) {
         z[end] = search.Value();
         BranchDerivatives sum;
-        for (const InsertionSites& sites : set) {
+        for (InsertionSites& sites : set) {
           const BranchDerivatives slopes = sites.GetSlopes(end, z, workspace);
           sum.first += slopes.first;
           sum.second += slopes.second;
@@ -56,18 +56,19 @@ PointBranches BranchInsertion::Fit(SiteSet& set, double half, Workspace& workspa
   return z;
 }
 
-queryPlacement BranchInsertion::Insert(int taxon, double* siteLogs, Workspace& workspace) {
+queryPlacement BranchInsertion::Insert(const QuerySites& query, double* siteLogs,
+                                       Workspace& workspace) {
   queryPlacement placement{.likelihood = 0.0};
-  std::vector<double> left, right, query;  // by set
+  std::vector<double> left, right, pendant;  // by set
   for (SiteSet& set : sets_) {
-    for (InsertionSites& sites : set) sites.SetQuery(tr_.cdta.tipPatterns[taxon].data());
+    for (InsertionSites& sites : set) sites.SetQuery(query);
     const double half = std::clamp(std::sqrt(branch_->oP->z[left.size()]), zmin, zmax);
     const PointBranches z = Fit(set, half, workspace);
     for (InsertionSites& sites : set)
       placement.likelihood += sites.Evaluate(z, siteLogs, workspace);
     left.push_back(z[kLeft]);
     right.push_back(z[kRight]);
-    query.push_back(z[kQuery]);
+    pendant.push_back(z[kQuery]);
   }
   if (!std::isfinite(placement.likelihood)) placement.likelihood = unlikely;
 
@@ -75,7 +76,7 @@ queryPlacement BranchInsertion::Insert(int taxon, double* siteLogs, Workspace& w
   const placementBranchData& data = *branch_->epa;
   const double leftLength = getBranch(tr_, left), rightLength = getBranch(tr_, right);
   const double rootLength = data.rootEnd == branch_->oP ? leftLength : rightLength;
-  placement.pendantLength = getBranch(tr_, query);
+  placement.pendantLength = getBranch(tr_, pendant);
   placement.distalLength = data.originalBranchLength * (rootLength / (leftLength + rightLength));
   return placement;
 }

@@ -23,7 +23,7 @@ class BranchInsertion {
   void SetBranch(const branchInfo& branch, const BranchEnd& left, const BranchEnd& right,
                  Workspace& workspace);
   // `siteLogs`, unless null, receives the log likelihood of each pattern, not weighted.
-  queryPlacement Insert(int taxon, double* siteLogs, Workspace& workspace);
+  queryPlacement Insert(const QuerySites& query, double* siteLogs, Workspace& workspace);
 
  private:
   // The partitions that share a set of branch lengths.

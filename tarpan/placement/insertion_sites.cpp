@@ -12,16 +12,17 @@ void InsertionSites::SetBranch(const BranchEnd& left, const BranchEnd& right,
   branchTable_.resize(partition_.VectorLength());
   partition_.kernels->sumTable(partition_.model, partition_.sites,
                                {allLeft_, allRight_, branchTable_.data()}, workspace);
+  branchSlopes_.Clear();
 }
 
 // `length` values for each of the places; null stays null.
 template <class Values>
 auto InsertionSites::Choose(const typename Values::value_type* all, std::size_t length,
                             Values& chosen) const {
-  if (!hasOthers_ || all == nullptr) return all;
-  chosen.resize(places_.size() * length);
+  if (!data_->isSparse || all == nullptr) return all;
+  chosen.resize(data_->places.size() * length);
   auto to = chosen.begin();
-  for (const int place : places_) to = std::copy_n(all + place * length, length, to);
+  for (const int place : data_->places) to = std::copy_n(all + place * length, length, to);
   return static_cast<const typename Values::value_type*>(chosen.data());
 }
 
@@ -31,34 +32,29 @@ void InsertionSites::ChooseEnd(const Side& all, ChosenEnd& end) const {
   end.side.scaling = Choose(all.scaling, 1, end.scaling);
 }
 
-void InsertionSites::ChooseSites(const std::uint8_t* codes) {
+void InsertionSites::ChooseSites() {
   const Sites& all = partition_.sites;
-  places_.clear();
-  for (int site = 0; site < all.width; ++site) {
-    if (codes[site] != partition_.undetermined) places_.push_back(site);
-  }
-  // It doesn't pay to leave out a few.
-  hasOthers_ = 2 * places_.size() < static_cast<std::size_t>(all.width);
   sites_ = all;
-  if (!hasOthers_) return;
+  if (!data_->isSparse) return;
 
-  sites_.width = static_cast<int>(places_.size());
+  sites_.width = static_cast<int>(data_->places.size());
   sites_.weights = Choose(all.weights, 1, weights_);
   sites_.rateCategory = Choose(all.rateCategory, 1, rateCategory_);
   sites_.invariantCodes = Choose(all.invariantCodes, 1, invariantCodes_);
   sites_.proteinModel = Choose(all.proteinModel, 1, proteinModel_);
   others_ = all;
   otherWeights_.assign(all.weights, all.weights + all.width);
-  for (const int place : places_) otherWeights_[place] = 0;
+  for (const int place : data_->places) otherWeights_[place] = 0;
   others_.weights = otherWeights_.data();
+  Choose(branchTable_.data(), partition_.siteLength, chosenBranchTable_);
 }
 
-void InsertionSites::SetQuery(const std::uint8_t* codes) {
-  codes += partition_.lower;
-  ChooseSites(codes);
+void InsertionSites::SetQuery(const QuerySites& query) {
+  data_ = &query.partitions[number_];
+  ChooseSites();
   ChooseEnd(allLeft_, ends_[kLeft]);
   ChooseEnd(allRight_, ends_[kRight]);
-  ChooseEnd({.codes = codes}, ends_[kQuery]);
+  ChooseEnd({.codes = query.codes + partition_.lower}, ends_[kQuery]);
   point_.resize(sites_.width * partition_.siteLength);
   table_.resize(point_.size());
   pointScaling_.resize(sites_.width);
@@ -83,17 +79,30 @@ void InsertionSites::PrepareSlopes(PointEnd end, const PointBranches& z, Workspa
                                workspace);
 }
 
+// Many queries ask for them at nearly the same lengths.
+BranchDerivatives InsertionSites::GetSlopesWithoutData(double fromEndToEnd, Workspace& workspace) {
+  BranchDerivatives slopes = branchSlopes_.Get(fromEndToEnd, [&](double branch) {
+    return partition_.kernels->derivatives(partition_.model, partition_.sites, branchTable_.data(),
+                                           branch, workspace);
+  });
+  if (sites_.width == 0) return slopes;
+  const BranchDerivatives withData = partition_.kernels->derivatives(
+      partition_.model, sites_, chosenBranchTable_.data(), fromEndToEnd, workspace);
+  slopes.first -= withData.first;
+  slopes.second -= withData.second;
+  return slopes;
+}
+
 BranchDerivatives InsertionSites::GetSlopes(PointEnd end, const PointBranches& z,
-                                            Workspace& workspace) const {
+                                            Workspace& workspace) {
   BranchDerivatives sum;
   if (sites_.width > 0) {
     sum = partition_.kernels->derivatives(partition_.model, sites_, table_.data(), std::log(z[end]),
                                           workspace);
   }
-  if (hasOthers_ && end != kQuery) {
-    const double fromEndToEnd = std::log(z[kLeft]) + std::log(z[kRight]);
-    const BranchDerivatives others = partition_.kernels->derivatives(
-        partition_.model, others_, branchTable_.data(), fromEndToEnd, workspace);
+  if (data_->isSparse && end != kQuery) {
+    const BranchDerivatives others =
+        GetSlopesWithoutData(std::log(z[kLeft]) + std::log(z[kRight]), workspace);
     sum.first += others.first;
     sum.second += others.second;
   }
@@ -103,7 +112,7 @@ BranchDerivatives InsertionSites::GetSlopes(PointEnd end, const PointBranches& z
 double InsertionSites::Evaluate(const PointBranches& z, double* siteLogs, Workspace& workspace) {
   if (siteLogs != nullptr) siteLogs += partition_.lower;
   double total = 0.0;
-  if (hasOthers_) {
+  if (data_->isSparse) {
     const EvaluateTask task = {.first = allLeft_,
                                .second = allRight_,
                                .branch = std::log(z[kLeft]) + std::log(z[kRight]),
@@ -119,7 +128,8 @@ double InsertionSites::Evaluate(const PointBranches& z, double* siteLogs, Worksp
                              .siteLogs = siteLogs != nullptr ? chosenLogs_.data() : nullptr};
   total += partition_.kernels->evaluate(partition_.model, sites_, task, workspace);
   if (siteLogs == nullptr) return total;
-  for (int i = 0; i < sites_.width; ++i) siteLogs[hasOthers_ ? places_[i] : i] = chosenLogs_[i];
+  for (int i = 0; i < sites_.width; ++i)
+    siteLogs[data_->isSparse ? data_->places[i] : i] = chosenLogs_[i];
   return total;
 }
 

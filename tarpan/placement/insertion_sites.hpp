@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "tarpan/placement/end_vectors.hpp"
+#include "tarpan/placement/query_sites.hpp"
+#include "tarpan/placement/slope_table.hpp"
 
 namespace tarpan {
 
@@ -16,14 +18,15 @@ using PointBranches = std::array<double, 3>;  // their branch values
 // left to the right end, so one table for the branch is all that they need.
 class InsertionSites {
  public:
-  explicit InsertionSites(const WholePartition& partition) : partition_(partition) {}
+  InsertionSites(const WholeAlignment& alignment, int partition)
+      : number_(partition), partition_(alignment.partitions[partition]) {}
 
   void SetBranch(const BranchEnd& left, const BranchEnd& right, Workspace& workspace);
-  void SetQuery(const std::uint8_t* codes);  // of the whole alignment
+  void SetQuery(const QuerySites& query);
 
   // Prepares the derivatives by the branch to one of the ends. The others then keep their values.
   void PrepareSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);
-  BranchDerivatives GetSlopes(PointEnd end, const PointBranches& z, Workspace& workspace) const;
+  BranchDerivatives GetSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);
 
   // The log likelihood. `siteLogs`, unless null, receives that of each site of the whole alignment,
   // not weighted.
@@ -40,17 +43,20 @@ class InsertionSites {
   template <class Values>
   auto Choose(const typename Values::value_type* all, std::size_t length, Values& chosen) const;
   void ChooseEnd(const Side& all, ChosenEnd& end) const;
-  void ChooseSites(const std::uint8_t* codes);
+  void ChooseSites();
+  BranchDerivatives GetSlopesWithoutData(double fromEndToEnd, Workspace& workspace);
   // Computes what is seen from the point towards the other two ends.
   void LookAwayFrom(PointEnd end, const PointBranches& z, Workspace& workspace);
   Side Point() const { return {.vector = point_.data(), .scaling = pointScaling_.data()}; }
 
+  int number_;
   const WholePartition& partition_;
   Side allLeft_, allRight_;
-  common::AlignedVector<double> branchTable_;  // of derivatives by the length from end to end
+  // The derivatives by the length from end to end: of all sites, and of those with data.
+  common::AlignedVector<double> branchTable_, chosenBranchTable_;
+  SlopeTable branchSlopes_;
 
-  std::vector<int> places_;  // of the sites with data
-  bool hasOthers_ = false;
+  const QuerySites::Places* data_ = nullptr;  // where the query has any
   Sites sites_, others_;
   std::vector<int> weights_, rateCategory_, invariantCodes_, proteinModel_, otherWeights_;
   std::array<ChosenEnd, 3> ends_;

@@ -7,7 +7,7 @@ namespace tarpan {
 
 MidpointScores::MidpointScores(const treeInstance& tr, const WholeAlignment& alignment,
                                const std::vector<int>& queries)
-    : tr_(tr), alignment_(alignment), scaling_(alignment.flatSiteCount) {
+    : alignment_(alignment), scaling_(alignment.flatSiteCount) {
   for (const WholePartition& partition : alignment.partitions) {
     std::array<bool, 256> used{};
     for (const int taxon : queries) {
@@ -15,8 +15,9 @@ MidpointScores::MidpointScores(const treeInstance& tr, const WholeAlignment& ali
       for (int site = 0; site < partition.sites.width; ++site) used[codes[site]] = true;
     }
     SiteLogs& table = tables_.emplace_back();
+    table.codes.push_back(static_cast<std::uint8_t>(partition.undetermined));
     for (int code = 0; code < 256; ++code) {
-      if (!used[code]) continue;
+      if (!used[code] || code == partition.undetermined) continue;
       table.rows[code] = static_cast<int>(table.codes.size());
       table.codes.push_back(static_cast<std::uint8_t>(code));
     }
@@ -46,8 +47,16 @@ void MidpointScores::FillLogs(const WholePartition& partition, const BranchEnd& 
     row_.assign(sites.width, code);
     task.first.codes = row_.data();
     partition.kernels->evaluate(partition.model, sites, task, workspace);
-    for (int site = 0; site < sites.width; ++site) task.siteLogs[site] *= sites.weights[site];
     task.siteLogs += sites.width;
+  }
+  table.withoutData = 0.0;
+  for (int site = 0; site < sites.width; ++site) {
+    double* log = &table.logs[site];
+    const double withoutData = *log;
+    table.withoutData += sites.weights[site] * withoutData;
+    for (std::size_t row = 0; row < table.codes.size(); ++row, log += sites.width) {
+      *log = sites.weights[site] * (*log - withoutData);
+    }
   }
 }
 
@@ -60,14 +69,21 @@ void MidpointScores::SetBranch(const BranchEnd& left, const BranchEnd& right, co
   }
 }
 
-double MidpointScores::Score(int taxon) const {
+double MidpointScores::Score(const QuerySites& query) const {
   double total = 0.0;
   for (std::size_t i = 0; i < tables_.size(); ++i) {
     const WholePartition& partition = alignment_.partitions[i];
-    const std::uint8_t* const codes = tr_.cdta.tipPatterns[taxon].data() + partition.lower;
-    const std::size_t width = partition.sites.width;
-    for (std::size_t site = 0; site < width; ++site) {
-      total += tables_[i].logs[tables_[i].rows[codes[site]] * width + site];
+    const SiteLogs& table = tables_[i];
+    const std::uint8_t* const codes = query.codes + partition.lower;
+    const auto width = static_cast<std::size_t>(partition.sites.width);
+    const auto added = [&](std::size_t site) {
+      return table.logs[table.rows[codes[site]] * width + site];
+    };
+    total += table.withoutData;
+    if (query.partitions[i].isSparse) {
+      for (const int site : query.partitions[i].places) total += added(site);
+    } else {
+      for (std::size_t site = 0; site < width; ++site) total += added(site);
     }
   }
   return std::isfinite(total) ? total : unlikely;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "tarpan/placement/end_vectors.hpp"
+#include "tarpan/placement/query_sites.hpp"
 
 namespace tarpan {
 
@@ -19,20 +20,20 @@ class MidpointScores {
 
   void SetBranch(const BranchEnd& left, const BranchEnd& right, const double* z,
                  Workspace& workspace);
-  // The log likelihood of the tree with this taxon.
-  double Score(int taxon) const;
+  // The log likelihood of the tree with this query.
+  double Score(const QuerySites& query) const;
 
  private:
-  // Of a partition.
+  // Of a partition: the log likelihood without data, and what each code adds to it at each site.
   struct SiteLogs {
-    std::vector<std::uint8_t> codes;  // that the queries have
+    std::vector<std::uint8_t> codes;  // that the queries have, and the undetermined one first
     std::array<int, 256> rows{};      // by code
-    std::vector<double> logs;         // a row of weighted log likelihoods for each of them
+    std::vector<double> logs;         // a row for each of them, weighted
+    double withoutData = 0.0;
   };
   void FillLogs(const WholePartition& partition, const BranchEnd& left, const BranchEnd& right,
                 double half, Workspace& workspace, SiteLogs& table);
 
-  const treeInstance& tr_;
   const WholeAlignment& alignment_;
   std::vector<SiteLogs> tables_;
   common::AlignedVector<double> middle_;
