@@ -150,6 +150,8 @@ void checkSlidingWindow(const treeInstance& tr, const analysisDef& adef) {
 void computePlacementBias(treeInstance& tr, const analysisDef& adef) {
   printBothOpen("Likelihood of comprehensive tree %f\n\n", tr.likelihood);
   printBothOpen("Sliding window size: %d\n\n", adef.slidingWindowSize);
+  tr.saveMemory = false;  // the vectors of whole branches are needed
+  onlyInitrav(tr, tr.start);
   BiasOfSites bias(tr, adef.slidingWindowSize);
   for (int taxon = 1; taxon <= tr.mxtips; ++taxon) {
     printBothOpen("Pruning taxon Number %d [%s]\n", taxon, tr.taxonNames[taxon].c_str());
