@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -31,8 +32,10 @@ void LinkBetween(nodeptr p, nodeptr q, const std::vector<double>& zq, nodeptr r,
   hookup(p->next->next, r, zr);
 }
 
-void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q) {
+// Gives up the fit as soon as the tree can hardly become better than `wanted`.
+void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, double wanted) {
   constexpr int kSmoothings = 32;
+  constexpr double kHope = 10.0;  // times the gain of the first smoothing
   const nodeptr r = q->back;
   const nodeptr s = p->back;
   const std::vector<double> start(tr.numBranches, defaultz);
@@ -55,7 +58,20 @@ void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q) {
   LinkBetween(p, q, zq, r, zr);
   hookup(p, s, zs);
   newviewGeneric(tr, p);
+  if (wanted != unlikely) {
+    const double before = evaluateGeneric(tr, p);
+    localSmooth(tr, p, 1);
+    const double gain = std::abs(evaluateGeneric(tr, p->next->next) - before);
+    if (tr.likelihood + kHope * gain <= wanted) return;
+  }
   localSmooth(tr, p, kSmoothings);
+}
+
+void InsertFast(treeInstance& tr, nodeptr p, nodeptr q) {
+  std::vector<double> half = BranchValues(tr, q);
+  for (double& value : half) value = std::clamp(std::sqrt(value), zmin, zmax);
+  LinkBetween(p, q, half, q->back, half);
+  newviewGeneric(tr, p);
 }
 
 // Tries subtrees in other places. The tree stays as it is.
@@ -80,8 +96,10 @@ class InsertionScan {
   }
   void addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo);
   void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
-  bool testInsertBIG(nodeptr p, nodeptr q);
-  bool PassesCutoff(double base);
+  double testInsertBIG(nodeptr p, nodeptr q, bool thorough);
+  void TestThoroughly(nodeptr p);
+  void NoteMove(nodeptr p, nodeptr q);
+  bool PassesCutoff(double likelihood);
 
   treeInstance& tr_;
   sprState& state_;
@@ -89,6 +107,7 @@ class InsertionScan {
   std::vector<TaxaHash> constrainedTaxa_;
   std::vector<double> joinBranchZ_;  // of the branch where p was
   std::vector<Place> waiting_;
+  std::vector<std::pair<double, nodeptr>> scores_;  // of fast insertions, before thorough ones
 };
 
 void InsertionScan::Run(nodeptr p, int lo) {
@@ -99,6 +118,7 @@ void InsertionScan::Run(nodeptr p, int lo) {
   joinBranchZ_ = removeNodeBIG(tr_, p);
   addTraverseBIG(p, p1, p2, lo);
   addTraverseBIG(p, p2, p1, lo);
+  if (state_.Thorough) TestThoroughly(p);
   LinkBetween(p, p1, z1, p2, z2);
   newviewGeneric(tr_, p);
 }
@@ -109,7 +129,7 @@ void InsertionScan::addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, i
   while (!waiting_.empty()) {
     const Place place = waiting_.back();
     waiting_.pop_back();
-    if (place.distance >= lo && !testInsertBIG(p, place.q)) continue;
+    if (place.distance >= lo && !PassesCutoff(testInsertBIG(p, place.q, false))) continue;
     if (place.distance < hi_) ListPlaces(p, place.q, place.distance + 1, place.near);
   }
 }
@@ -125,17 +145,41 @@ void InsertionScan::ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near
   }
 }
 
-// Inserts p at q, scores the tree and takes p out again. Returns whether to go on beyond q.
-bool InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
-  const double base = state_.bestMoveLH;
+// Inserts p at q, scores the tree and takes p out again.
+double InsertionScan::testInsertBIG(nodeptr p, nodeptr q, bool thorough) {
   const nodeptr r = q->back;
   const nodeptr s = p->back;
   const std::vector<double> zq = BranchValues(tr_, q);
   const std::vector<double> zs = BranchValues(tr_, p);
-  insertBIG(tr_, p, q, state_.Thorough);
+  if (thorough) {
+    InsertThorough(tr_, p, q, std::max(state_.subtreeBestLH, state_.leastUsefulLH));
+  } else {
+    InsertFast(tr_, p, q);
+  }
   // Each looks at the branch to which the vectors were turned last.
-  evaluateGeneric(tr_, state_.Thorough ? p->next->next : p);
+  evaluateGeneric(tr_, thorough ? p->next->next : p);
+  if (thorough == state_.Thorough) {
+    NoteMove(p, q);
+  } else {
+    scores_.emplace_back(tr_.likelihood, q);
+  }
+  hookup(q, r, zq);
+  Detach(p);
+  hookup(p, s, zs);
+  return tr_.likelihood;
+}
 
+// The place that is best after a thorough insertion is hardly ever farther down the list of the
+// fast ones, if it is any good.
+void InsertionScan::TestThoroughly(nodeptr p) {
+  constexpr std::size_t kMostPlaces = 12;
+  const auto end = scores_.begin() + std::min(scores_.size(), kMostPlaces);
+  std::ranges::partial_sort(scores_, end, std::greater(), &std::pair<double, nodeptr>::first);
+  for (auto score = scores_.begin(); score != end; ++score) testInsertBIG(p, score->second, true);
+  scores_.clear();
+}
+
+void InsertionScan::NoteMove(nodeptr p, nodeptr q) {
   if (tr_.likelihood > state_.subtreeBestLH) {
     state_.subtreeBestLH = tr_.likelihood;
     state_.bestPruneNode = p;
@@ -146,15 +190,11 @@ bool InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
     state_.bestInsertZS = BranchValues(tr_, p);
   }
   state_.bestMoveLH = std::max(state_.bestMoveLH, tr_.likelihood);
-
-  hookup(q, r, zq);
-  Detach(p);
-  hookup(p, s, zs);
-  return PassesCutoff(base);
 }
 
-bool InsertionScan::PassesCutoff(double base) {
-  const double drop = base - tr_.likelihood;
+// Whether to go on beyond an insertion.
+bool InsertionScan::PassesCutoff(double likelihood) {
+  const double drop = state_.moveBaseLH - likelihood;
   if (!tr_.useSearchCutoff || drop <= 0.0) return true;
   state_.cutoffDropSum += drop;
   ++state_.cutoffDropCount;
@@ -192,16 +232,14 @@ std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p) {
 
 void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough) {
   if (thorough) {
-    InsertThorough(tr, p, q);
-    return;
+    InsertThorough(tr, p, q, unlikely);
+  } else {
+    InsertFast(tr, p, q);
   }
-  std::vector<double> half = BranchValues(tr, q);
-  for (double& value : half) value = std::clamp(std::sqrt(value), zmin, zmax);
-  LinkBetween(p, q, half, q->back, half);
-  newviewGeneric(tr, p);
 }
 
 void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
+  state.subtreeBestLH = unlikely;
   if (lo > hi) return;
   InsertionScan scan(tr, state, hi);
   const nodeptr q = p->back;

@@ -14,13 +14,15 @@ namespace tarpan {
 
 // What a search knows about the moves that it has tried. A new search begins with a new record.
 struct sprState {
-  // Whether the three branches at an insertion are fitted before it is scored. If not, the split
-  // branch gets two halves.
+  // Whether the three branches at the most promising insertions are fitted before they are scored.
+  // If not, the split branch just gets two halves.
   bool Thorough = false;
 
   double moveBaseLH = unlikely;     // of the tree as it is
   double bestMoveLH = unlikely;     // the same, or that of the best move that beats it
   double subtreeBestLH = unlikely;  // the best place for the subtree at hand, better or not
+
+  double leastUsefulLH = unlikely;  // whether a place is worse than this doesn't matter
 
   // The best of these moves, with the branch that pruning leaves behind and, if it was thorough,
   // the branches from p to q, to q's old neighbour and to the subtree.

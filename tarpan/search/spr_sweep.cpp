@@ -62,7 +62,6 @@ void SetCutoff(const treeInstance& tr, sprState& state) {
 
 // Tries both subtrees at p and makes the best move if the tree gains by it.
 bool Improve(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
-  state.subtreeBestLH = unlikely;
   rearrangeBIG(tr, state, p, lo, hi);
   if (state.bestMoveLH <= state.moveBaseLH) return false;
   restoreTreeFast(tr, state);
@@ -72,10 +71,26 @@ bool Improve(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
 
 void ImproveThoroughly(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi,
                        bestTreeList& list) {
+  const bool isFull = list.count() == list.capacity;
+  state.leastUsefulLH = isFull ? list.entries.back().tree.likelihood : unlikely;
   if (Improve(tr, state, p, lo, hi)) {
     saveBestTree(list, tr);
-  } else if (state.subtreeBestLH != unlikely) {
+  } else if (state.subtreeBestLH > state.leastUsefulLH) {
     restoreTopologyOnly(tr, state, list);
+  }
+}
+
+constexpr double kHope = 30.0;  // how many times its first gains a fit may still bring
+
+// Fits the branch lengths in a few rounds, but gives up as soon as the tree can hardly become
+// better than `wanted`.
+void SmoothCandidate(treeInstance& tr, double wanted) {
+  constexpr int kRounds = 8;
+  for (int round = 0; round < kRounds; ++round) {
+    const double before = tr.likelihood;
+    treeEvaluate(tr, 1.0 / 32);
+    // A single Newton step can also go too far.
+    if (tr.likelihood + kHope * std::abs(tr.likelihood - before) <= wanted) return;
   }
 }
 
@@ -109,9 +124,13 @@ bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double pr
                      bestTreeList& best) {
   constexpr double kSmallestGain = 0.01;
   double highest = previous;
+  double largestGain = 0.0;
   for (int rank = 1; rank <= candidates.count(); ++rank) {
+    const double before = candidates.entries[rank - 1].tree.likelihood;
+    if (rank > 3 && before + kHope * largestGain <= highest) break;  // nor will the worse ones
     recallBestTree(candidates, rank, tr);
-    treeEvaluate(tr, 0.25);
+    SmoothCandidate(tr, highest);
+    largestGain = std::max(largestGain, tr.likelihood - before);
     if (tr.likelihood <= highest || tr.likelihood - previous <= kSmallestGain) continue;
     highest = tr.likelihood;
     saveBestTree(best, tr);

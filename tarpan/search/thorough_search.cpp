@@ -41,7 +41,6 @@ void treeOptimizeThorough(treeInstance& tr, sprState& state, int lo, int hi) {
   state.moveBaseLH = state.bestMoveLH = tr.likelihood;
   savedTopology before;
   for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
-    state.subtreeBestLH = unlikely;
     rearrangeBIG(tr, state, tr.nodep[i], lo, hi);
     if (state.subtreeBestLH == unlikely) continue;
     const bool isBetter = state.bestMoveLH > state.moveBaseLH;
