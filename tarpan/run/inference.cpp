@@ -7,7 +7,6 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/gap_choice.hpp"
 #include "tarpan/likelihood/updates.hpp"
-#include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
@@ -20,6 +19,7 @@
 #include "tarpan/search/saved_trees.hpp"
 #include "tarpan/search/spr_search.hpp"
 #include "tarpan/search/thorough_search.hpp"
+#include "tarpan/start/model_fit.hpp"
 #include "tarpan/start/starting_tree.hpp"
 
 namespace tarpan {
@@ -61,7 +61,7 @@ class FinalScores {
       initModel(tr_, adef_);
     }
     Restore(first);
-    FitModel();
+    FitModel(tr_, adef_, wasCat_, wasCat_, adef_.likelihoodEpsilon);
     Keep(first);
     int best = first;
     for (int run = 0; run < adef_.numberOfRuns; ++run) {
@@ -80,16 +80,6 @@ class FinalScores {
     restoreTL(trees_, tr_, run);
     if (wasCat_) resetBranches(tr_);
     onlyInitrav(tr_, tr_.start);
-  }
-
-  void FitModel() {
-    if (adef_.useBinaryModelFile) {
-      readBinaryModel(tr_);
-      evaluateGenericInitrav(tr_, tr_.start);
-      treeEvaluate(tr_, 2.0);
-    } else {
-      modOpt(tr_, adef_, wasCat_, wasCat_, adef_.likelihoodEpsilon);
-    }
   }
 
   void Keep(int run) {

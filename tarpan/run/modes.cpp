@@ -23,7 +23,9 @@
 #include "tarpan/run/bootstrap.hpp"
 #include "tarpan/run/full_analysis.hpp"
 #include "tarpan/run/inference.hpp"
+#include "tarpan/search/fast_search.hpp"
 #include "tarpan/search/mesh_search.hpp"
+#include "tarpan/search/sh_supports.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/treesets/bootstopping.hpp"
 #include "tarpan/treesets/consensus.hpp"
@@ -149,6 +151,8 @@ constexpr auto kModes = std::to_array<Mode>({
     {CONSENSUS_TREE, LooksForRogueTaxa, AnalyseTrees<computeRogueTaxa>, false},
     {CONSENSUS_TREE, nullptr, AnalyseTrees<computeConsensusOnly>, false},
     {MESH_SEARCH, nullptr, TryAllMoves, false},
+    {FAST_SEARCH, nullptr, fastSearch, false},
+    {SH_SUPPORTS, nullptr, shSupports, false},
 });
 
 }  // namespace

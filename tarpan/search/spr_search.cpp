@@ -1,12 +1,10 @@
 #include "tarpan/search/spr_search.hpp"
 
 #include "tarpan/base/console.hpp"
-#include "tarpan/likelihood/evaluation.hpp"
-#include "tarpan/models/binary_model_file.hpp"
-#include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/search/spr_sweep.hpp"
+#include "tarpan/start/model_fit.hpp"
 #include "tarpan/trees/bipartitions.hpp"
 
 namespace tarpan {
@@ -49,37 +47,25 @@ class LazySearch {
   LazySearch(treeInstance& tr, analysisDef& adef) : tr_(tr), adef_(adef) {}
 
   void Run() {
-    if (adef_.useBinaryModelFile) {
-      readBinaryModel(tr_);
-      evaluateGenericInitrav(tr_, tr_.start);
-    }
-    FitModel(10.0);
+    FitModel(tr_, adef_, false, false, 10.0);
     printLog(tr_, adef_, false);
     saveBestTree(best_, tr_);
     adef_.bestRearrangement = adef_.initialRearrangementGiven
                                   ? adef_.initialRearrangement
                                   : determineRearrangementSetting(tr_, state_, adef_, best_);
-    FitModel(5.0);
+    FitModel(tr_, adef_, false, false, 5.0);
     saveBestTree(best_, tr_);
     RunFastCycles();
 
     state_.Thorough = true;
     recallBestTree(best_, 1, tr_);
-    FitModel(1.0);
+    FitModel(tr_, adef_, false, false, 1.0);
     RunThoroughCycles();
     printLog(tr_, adef_, false);
     printResult(tr_, adef_, false);
   }
 
  private:
-  void FitModel(double epsilon) {
-    if (adef_.useBinaryModelFile) {
-      treeEvaluate(tr_, 2.0);
-    } else {
-      modOpt(tr_, adef_, false, false, epsilon);
-    }
-  }
-
   // Returns whether the cycle has found a better tree.
   bool RunCycle(int lo, int hi) {
     const double previous = tr_.likelihood;

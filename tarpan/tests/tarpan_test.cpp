@@ -61,6 +61,30 @@ TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
   EXPECT_EQ(run.status, 0) << run.output;
 }
 
+TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
+  const std::vector<std::string> command = {
+      "tarpanHPC-SSE3", "-m", "GTRGAMMA", "-p", "1", "-#", "2", "-d"};
+  const auto search = [&](const std::string& name) {
+    std::vector<std::string> words = command;
+    words.insert(words.end(), {"-n", name});
+    return Tarpan(words);
+  };
+  const Outcome run = search("r");
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_THAT(Read("Tarpan_bestTree.r"), AllOf(HasSubstr("dog:0."), EndsWith("):0.0;\n")));
+  EXPECT_TRUE(Exists("Tarpan_result.r.RUN.1"));
+
+  const Outcome fit = Tarpan(
+      {"tarpanHPC-SSE3", "-f", "e", "-t", "Tarpan_bestTree.r", "-m", "GTRGAMMA", "-n", "fit"});
+  const std::string label = "Final GAMMA-based Score of best tree ";
+  ASSERT_THAT(run.output, HasSubstr(label));
+  EXPECT_NEAR(std::stod(run.output.substr(run.output.find(label) + label.size())),
+              FinalLikelihood(fit.output), 0.1);
+
+  search("again");
+  EXPECT_EQ(Read("Tarpan_bestTree.again"), Read("Tarpan_bestTree.r"));
+}
+
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
   Write("Tarpan_info.r", "old\n");
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "r"});
@@ -121,6 +145,19 @@ INSTANTIATE_TEST_SUITE_P(
                     {"-f", "w", "-b", "1", "-#", "5", "-z", "trees"},
                     "Best-Scoring tree is tree 0 "},
         AnalysisRow{"Distances", {"-f", "x"}, "Distances written to file: "},
+        AnalysisRow{"SearchUnderCat", {"-m", "GTRCAT", "-D"}, "Best-scoring ML tree written to: "},
+        AnalysisRow{"SearchThatStaysUnderCat",
+                    {"-m", "GTRCAT", "-F"},
+                    "NOT conducting any final model optimizations on all 1 trees"},
+        AnalysisRow{"SearchWithLengthsForEachPartition",
+                    {"-q", "genes", "-M", "-f", "o"},
+                    "Per-Partition branch lengths of best-scoring ML tree written to "},
+        AnalysisRow{"VeryFastSearch", {"-f", "E"}, "Tarpan fast tree written to file: "},
+        AnalysisRow{
+            "FastSearch", {"-f", "F", "-t", "a.tree"}, "Tarpan fast tree written to file: "},
+        AnalysisRow{"QuickSupports",
+                    {"-f", "J", "-t", "a.tree"},
+                    "Same tree with SH-like supports written to file: "},
         AnalysisRow{"MovesOfSubtrees", {"-f", "i", "-d"}, "\nDone -"},
         AnalysisRow{"MovesInTreesOfGenes",
                     {"-f", "I", "-C", "-M", "-q", "genes", "-t", "a.tree"},
