@@ -40,7 +40,9 @@ class OrmoluTest : public common::ProgramTest {
  protected:
   void Start(const std::string& file) {
     run_ = std::async(std::launch::async, [this, file] {
-      return Run({"Ormolu", file}, "", {"DISPLAY=" + server_.Name(), "HOME=" + Path("")});
+      return Run({"Ormolu", file}, "",
+                 {"DISPLAY=" + server_.Name(), "HOME=" + Path(""), "GSETTINGS_BACKEND=memory",
+                  "NO_AT_BRIDGE=1"});
     });
   }
   void Quit() {
