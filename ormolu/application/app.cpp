@@ -1,5 +1,6 @@
 #include "ormolu/application/app.hpp"
 
+#include <array>
 #include <clocale>
 
 #include <wx/filename.h>
@@ -16,7 +17,7 @@ struct FileType {
   const char *description, *filter, *extension;
 };
 
-constexpr FileType kFileTypes[] = {
+constexpr auto kFileTypes = std::to_array<FileType>({
     {"NEXUS tree file", "*.tre", "tre"},
     {"NEXUS tree file", "*.trees", "trees"},
     {"NEXUS file", "*.nex", "nex"},
@@ -28,7 +29,7 @@ constexpr FileType kFileTypes[] = {
     {"CLUSTALX guide tree", "*.dnd", "dnd"},
     {"PHYLIP tree", "*.*", ""},
     {"Any document", "*", ""},
-};
+});
 
 }  // namespace
 

@@ -1,5 +1,7 @@
 #include "ormolu/application/tool_bar.hpp"
 
+#include <array>
+
 #include <wx/toolbar.h>
 
 #include "ormolu/application/command_ids.hpp"
@@ -16,25 +18,25 @@ struct Tool {
 };
 
 constexpr Tool kSeparator;
-constexpr Tool kTools[] = {
-    {wxID_COPY, copy_xpm, "Copy tree to clipboard"},
-    {wxID_PASTE, paste_xpm, "Paste tree descriiption from clipboard"},
+constexpr auto kTools = std::to_array<Tool>({
+    {wxID_COPY, copy_xpm.data(), "Copy tree to clipboard"},
+    {wxID_PASTE, paste_xpm.data(), "Paste tree descriiption from clipboard"},
     kSeparator,
-    {wxID_PREVIEW, print_preview_xpm, "Print preview"},
-    {wxID_PRINT, print_xpm, "Print"},
+    {wxID_PREVIEW, print_preview_xpm.data(), "Print preview"},
+    {wxID_PRINT, print_xpm.data(), "Print"},
     kSeparator,
-    {ID_PREVIOUS_TREE, previous_xpm, "Previous tree"},
-    {ID_NEXT_TREE, next_xpm, "Next tree"},
+    {ID_PREVIOUS_TREE, previous_xpm.data(), "Previous tree"},
+    {ID_NEXT_TREE, next_xpm.data(), "Next tree"},
     kSeparator,
-    {ID_SLANT, slanttree_xpm, "Slanted cladogram", wxITEM_CHECK},
-    {ID_RECTANGLE, rectangletree_xpm, "Rectangular cladogram", wxITEM_CHECK},
-    {ID_PHYLOGRAM, phylogram_xpm, "Phylogram", wxITEM_CHECK},
+    {ID_SLANT, slanttree_xpm.data(), "Slanted cladogram", wxITEM_CHECK},
+    {ID_RECTANGLE, rectangletree_xpm.data(), "Rectangular cladogram", wxITEM_CHECK},
+    {ID_PHYLOGRAM, phylogram_xpm.data(), "Phylogram", wxITEM_CHECK},
     kSeparator,
-    {ID_INTERNAL_LABELS, internal_xpm, "Show internal node labels", wxITEM_CHECK},
+    {ID_INTERNAL_LABELS, internal_xpm.data(), "Show internal node labels", wxITEM_CHECK},
     kSeparator,
-    {ID_ZOOM_IN, zoomin_xpm, "Zoom in"},
-    {ID_ZOOM_OUT, zoomout_xpm, "Zoom out"},
-};
+    {ID_ZOOM_IN, zoomin_xpm.data(), "Zoom in"},
+    {ID_ZOOM_OUT, zoomout_xpm.data(), "Zoom out"},
+});
 
 }  // namespace
 
