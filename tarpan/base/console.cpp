@@ -1,5 +1,6 @@
 #include "tarpan/base/console.hpp"
 
+#include <cerrno>
 #include <chrono>
 #include <cstdarg>
 
@@ -13,7 +14,7 @@ namespace {
 File OpenInfoFile() {
   if (infoFile.created) return myfopen(infoFile.infoFileName, "ab");
   File file(std::fopen(infoFile.infoFileName.c_str(), "wbx"));
-  if (!file && filexists(infoFile.infoFileName)) {
+  if (!file && errno == EEXIST) {
     Refuse("Another run has just created %s, exiting ...\n", infoFile.infoFileName.c_str());
   }
   if (!file) file = myfopen(infoFile.infoFileName, "ab");  // for its message
