@@ -128,8 +128,9 @@ double InsertionSites::Evaluate(const PointBranches& z, double* siteLogs, Worksp
                              .siteLogs = siteLogs != nullptr ? chosenLogs_.data() : nullptr};
   total += partition_.kernels->evaluate(partition_.model, sites_, task, workspace);
   if (siteLogs == nullptr) return total;
-  for (int i = 0; i < sites_.width; ++i)
+  for (int i = 0; i < sites_.width; ++i) {
     siteLogs[data_->isSparse ? data_->places[i] : i] = chosenLogs_[i];
+  }
   return total;
 }
 

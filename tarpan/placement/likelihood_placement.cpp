@@ -1,7 +1,6 @@
 #include "tarpan/placement/likelihood_placement.hpp"
 
 #include <algorithm>
-#include <cassert>
 #include <cmath>
 #include <functional>
 #include <span>
@@ -12,6 +11,7 @@
 #include "common/format.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
+#include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/placement/branch_queue.hpp"
@@ -31,7 +31,7 @@ struct RankedBranch : queryPlacement {
   double weight = 0.0;  // its share in the likelihood of all
 };
 
-// The branches where query i of `count` was tried, the best first.
+// The branches where query i of `count` was tried and has a likelihood, the best first.
 std::vector<RankedBranch> Rank(const std::vector<queryPlacement>& placements, std::size_t count,
                                std::size_t i) {
   std::vector<RankedBranch> ranked;
@@ -39,7 +39,6 @@ std::vector<RankedBranch> Rank(const std::vector<queryPlacement>& placements, st
     if (placements[place].likelihood == unlikely) continue;
     ranked.push_back({placements[place], static_cast<int>(place / count)});
   }
-  assert(!ranked.empty());
   std::ranges::stable_sort(ranked, std::greater(), &RankedBranch::likelihood);
   double sum = 0.0;
   for (RankedBranch& place : ranked) {
@@ -86,6 +85,9 @@ class PlacementReport {
 void PlacementReport::Add(const std::vector<RankedBranch>& ranked) {
   const int query = static_cast<int>(edges_.size());
   const char* const name = tr_.taxonNames[reference_.queryTaxa[query]].c_str();
+  if (ranked.empty()) {
+    Refuse("The likelihood of sequence %s can not be computed on any branch, exiting ...\n", name);
+  }
   const RankedBranch& best = ranked.front();
   bestQueries_[best.branch].push_back(query);
   pendantLengths_.push_back(best.pendantLength);
@@ -164,7 +166,7 @@ int CountCandidates(const treeInstance& tr, int branches) {
   if (!tr.useEpaHeuristics) return branches;
   constexpr int kFewest = 5;
   const int candidates =
-      std::max(kFewest, static_cast<int>(branches * tr.epaHeuristicThreshold + 0.5));
+      std::max(kFewest, static_cast<int>(std::lround(branches * tr.epaHeuristicThreshold)));
   printBothOpen("EPA heuristics: determining %d out of %d most promising insertion branches\n",
                 candidates, branches);
   return candidates;
@@ -175,7 +177,7 @@ int CountCandidates(const treeInstance& tr, int branches) {
 void classifyML(treeInstance& tr, const analysisDef& adef) {
   printBothOpen("\nTarpan Evolutionary Placement Algorithm\n");
   FitReferenceTree(tr, adef);
-  referenceTree reference = setupBranchInfo(tr, false);
+  const referenceTree reference = setupBranchInfo(tr, false);
   const std::span<const int> queries = reference.queryTaxa;
   printBothOpen(
       "Tarpan will place %zu Query Sequences into the %d branches of the reference tree with %d "

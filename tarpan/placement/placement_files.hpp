@@ -11,9 +11,8 @@ namespace tarpan {
 // Where the queries belong. Their numbers are indices into `queryTaxa`.
 struct queryPlaces {
   std::function<std::vector<int>(int branch)> queriesAt;  // whose best place it is
-  std::function<std::string(int query)>
-      edgesOf;                         // the best places, as the portable file lists them
-  std::vector<double> pendantLengths;  // of each query; empty without lengths
+  std::function<std::string(int query)> edgesOf;          // its best places in the portable tree
+  std::vector<double> pendantLengths;                     // of each query; empty without lengths
 };
 
 // Takes a text piece by piece. No name is cut in two.

@@ -17,25 +17,35 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Writes the alignment a.phy, and a.tree: the tree from which it comes.
-void WriteData(const fs::path& folder, int taxa, int columns) {
+// Writes the alignment a.phy, and a.tree: the tree from which it comes. That lacks the reads, short
+// pieces of the other sequences.
+void WriteData(const fs::path& folder, int taxa, int columns, int reads) {
   tarpan::OneThread thread;
   const tarpan::treeInstance tr = tarpan::MakeExampleTree(
       thread,
       {.taxa = taxa, .patterns = columns, .gaps = 0.02, .minBranch = 0.85, .maxBranch = 0.99});
   std::ofstream alignment(folder / "a.phy");
-  alignment << taxa << ' ' << columns << '\n';
+  alignment << taxa + reads << ' ' << columns << '\n';
   const std::string_view letters = tarpan::pLengths[tarpan::DNA_DATA].inverseMeaningTable;
   for (int tip = 1; tip <= taxa; ++tip) {
     alignment << tr.taxonNames[tip] << ' ';
     for (const int code : tr.cdta.tipPatterns[tip]) alignment << letters[code];
     alignment << '\n';
   }
+  constexpr int kReadLength = 100;
+  for (int read = 0; read < reads; ++read) {
+    const int start = read * 37 % (columns - kReadLength);
+    std::string sequence(columns, '-');
+    for (int i = start; i < start + kReadLength; ++i) {
+      sequence[i] = letters[tr.cdta.tipPatterns[read % taxa + 1][i]];
+    }
+    alignment << "read" << read << ' ' << sequence << '\n';
+  }
   std::ofstream(folder / "a.tree") << tarpan::Tree2String(
       tr, tr.start->back, false, true, false, false, false, {}, tarpan::NO_BRANCHES, false, false);
 }
 
-void Run(benchmark::State& state, const std::vector<std::string>& options) {
+void Run(benchmark::State& state, const std::vector<std::string>& options, int reads = 0) {
   const auto taxa = static_cast<int>(state.range(0));
   const std::string threads = std::to_string(state.range(1));
   const fs::path folder = fs::temp_directory_path() / ("tarpan_runs." + std::to_string(getpid()));
@@ -47,7 +57,7 @@ void Run(benchmark::State& state, const std::vector<std::string>& options) {
     state.PauseTiming();
     fs::remove_all(folder);
     fs::create_directory(folder);
-    WriteData(folder, taxa, 1'000);
+    WriteData(folder, taxa, 1'000, reads);
     state.ResumeTiming();
     if (!common::RunProgram(command, common::ProgramOutput::kDropped, folder).Succeeded()) {
       state.SkipWithError("the run failed");
@@ -66,5 +76,6 @@ void Sizes(benchmark::internal::Benchmark* run) {
 
 BENCHMARK_CAPTURE(Run, ModelFit, {"-f", "e", "-t", "a.tree"})->Apply(Sizes);
 BENCHMARK_CAPTURE(Run, DefaultSearch, {"-p", "1"})->Apply(Sizes);
+BENCHMARK_CAPTURE(Run, Placement, {"-f", "v", "-t", "a.tree", "-G", "0.01"}, 1'000)->Apply(Sizes);
 
 }  // namespace
