@@ -20,13 +20,24 @@
 #endif
 // Before a loop of constant length over packs: it is written out, so that they stay in registers.
 #define SIMD_UNROLL _Pragma("GCC unroll 16")
+// SIMD_WIDE marks one that is only called where HasWideRegisters() holds: eight doubles fill one.
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 #define SIMD_CLONES [[gnu::target_clones("avx2", "default")]]
+#define SIMD_WIDE [[gnu::target("avx512f")]]
 #else
 #define SIMD_CLONES  // the sanitizers can't run the choice, which comes before their own start
+#define SIMD_WIDE
 #endif
 
 namespace common::simd {
+
+inline bool HasWideRegisters() {
+#if defined(__x86_64__)
+  return __builtin_cpu_supports("avx512f") != 0;
+#else
+  return false;
+#endif
+}
 
 // Like std::bit_cast, which can stay a call without optimisation: registers of one processor can't
 // be handed to a function that is compiled for another.

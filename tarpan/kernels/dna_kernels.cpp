@@ -10,9 +10,18 @@ SIMD_CLONES int newviewGTRCAT(const ModelArrays& model, const Sites& sites, cons
                               Workspace& workspace) {
   return Update<DnaCat, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES int newviewGTRGAMMA(const ModelArrays& model, const Sites& sites,
-                                const UpdateTask& task, Workspace& workspace) {
+SIMD_CLONES int UpdateGamma(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                            Workspace& workspace) {
   return Update<Dna, GammaRates>(model, sites, task, workspace);
+}
+SIMD_WIDE int UpdateGammaInPairs(const ModelArrays& model, const Sites& sites,
+                                 const UpdateTask& task, Workspace& workspace) {
+  return Update<WideDna, GammaRates>(model, sites, task, workspace);
+}
+int newviewGTRGAMMA(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                    Workspace& workspace) {
+  static const bool isWide = common::simd::HasWideRegisters();
+  return (isWide ? UpdateGammaInPairs : UpdateGamma)(model, sites, task, workspace);
 }
 SIMD_CLONES double evaluateGTRCAT(const ModelArrays& model, const Sites& sites,
                                   const EvaluateTask& task, Workspace& workspace) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <type_traits>
 #include <vector>
 
 #include "tarpan/kernels/frame.hpp"
@@ -29,10 +30,15 @@ using Binary =
     DataType<2, 4, SumOrder::kForward, SumOrder::kForward, SumOrder::kForward, SumOrder::kEvenOdd>;
 using Dna =
     DataType<4, 16, SumOrder::kEvenOdd, SumOrder::kPairs, SumOrder::kPairs, SumOrder::kEvenOdd>;
+struct WideDna : Dna {};  // the same digits from other instructions: see kTwoRates
 using DnaCat =
     DataType<4, 16, SumOrder::kPairs, SumOrder::kPairs, SumOrder::kPairs, SumOrder::kEvenOdd>;
 using Protein = DataType<20, 23, SumOrder::kEvenOdd, SumOrder::kEvenOdd, SumOrder::kForward,
                          SumOrder::kEvenOdd>;
+
+// Whether two rates of a site are updated at once. That takes registers of eight numbers.
+template <class Type>
+constexpr bool kTwoRates = std::is_same_v<Type, WideDna>;
 
 using SixteenPairs = PlainType<16, 256>;
 using SixPairs = PlainType<6, 64>;

@@ -10,6 +10,7 @@
 #include "tarpan/kernels/site_reader.hpp"
 #include "tarpan/kernels/state_values.hpp"
 #include "tarpan/kernels/transition_matrices.hpp"
+#include "tarpan/kernels/two_rates.hpp"
 
 namespace tarpan {
 
@@ -47,7 +48,8 @@ UpdateTables<Type> ShareRoom(const ModelArrays& model, const Sites& sites, const
   const std::size_t rates = tables.models.size() * model.rates.size();
   const std::size_t matrices = rates * tables.Matrix();
   const std::size_t rows = rates / Rates::kBlocks * Type::kCodes * kSiteLength<Type, Rates>;
-  const std::size_t eigenVectors = tables.models.size() * tables.Matrix();
+  const std::size_t eigenVectors =
+      tables.models.size() * tables.Matrix() * (kTwoRates<Type> ? 2 : 1);
   Reserve(workspace, eigenVectors + 2 * (matrices + rows));
 
   double* room = workspace.data();
@@ -72,6 +74,17 @@ void FillMatrices(const ModelArrays& model, const Sites& sites, const UpdateTask
     makeP(own, task.firstBranch, tables.first.matrices + start);
     makeP(own, task.secondBranch, tables.second.matrices + start);
   });
+}
+
+// The tables of tips are made before.
+template <class Type>
+void PairRates(const UpdateTables<Type>& tables) {
+  static_assert(kGammaBlocks == 4 && Type::kPadded == 4);
+  AlternateColumns(tables.eigenVectors, tables.eigenVectors, tables.eigenVectors);
+  for (double* const matrices : {tables.first.matrices, tables.second.matrices}) {
+    AlternateColumns(matrices, matrices + 16, matrices);
+    AlternateColumns(matrices + 32, matrices + 48, matrices + 32);
+  }
 }
 
 // Only for codes that occur: pairs of bases have up to 256.
@@ -149,6 +162,26 @@ SIMD_INLINE void ComputeSite(const UpdateTables<Type>& tables, int firstRate, co
   }
 }
 
+// Of one child at two rates.
+template <bool IsTip>
+SIMD_INLINE TwoRates ProbabilitiesBehind(const double* columns, const double* values) {
+  const TwoRates loaded = TwoRates::Load(values);
+  if constexpr (IsTip) return loaded;
+  return MultiplyTwoRates(columns, loaded);
+}
+
+template <class Type, bool FirstTip, bool SecondTip>
+SIMD_INLINE void ComputeSiteInPairs(const UpdateTables<Type>& tables, const double* first,
+                                    const double* second, double* out) {
+  SIMD_UNROLL
+  for (int rate = 0; rate < kGammaBlocks; rate += 2) {
+    const TwoRates products =
+        ProbabilitiesBehind<FirstTip>(tables.first.matrices + 16 * rate, first + 4 * rate) *
+        ProbabilitiesBehind<SecondTip>(tables.second.matrices + 16 * rate, second + 4 * rate);
+    MultiplyTwoRates(tables.eigenVectors, products).Store(out + 4 * rate);
+  }
+}
+
 // Whether the values of a site were so small that they had to be scaled.
 template <std::size_t Length>
 bool ScaleUp(double* values) {
@@ -187,7 +220,11 @@ SIMD_INLINE int UpdateSites(const UpdateTables<Type>& tables, const Sites& sites
   // Returns whether the site was scaled. Two tips don't lead to tiny values.
   const auto compute = [&](int rate, const double* first, const double* second, double* out)
       __attribute__((always_inline)) {
-    ComputeSite<Type, Rates, FirstTip, SecondTip>(tables, rate, first, second, out);
+    if constexpr (kTwoRates<Type>) {
+      ComputeSiteInPairs<Type, FirstTip, SecondTip>(tables, first, second, out);
+    } else {
+      ComputeSite<Type, Rates, FirstTip, SecondTip>(tables, rate, first, second, out);
+    }
     return (!FirstTip || !SecondTip) && ScaleUp<kLength>(out);
   };
 
@@ -216,6 +253,7 @@ SIMD_INLINE int Update(const ModelArrays& model, const Sites& sites, const Updat
   FillMatrices<Type, Rates>(model, sites, task, tables);
   if (task.first.codes != nullptr) FillTipRows<Type, Rates>(tables, sites, tables.first);
   if (task.second.codes != nullptr) FillTipRows<Type, Rates>(tables, sites, tables.second);
+  if constexpr (kTwoRates<Type>) PairRates(tables);
   if (tables.first.side.codes == nullptr) std::swap(tables.first, tables.second);
   if (tables.first.side.codes == nullptr) {
     return UpdateSites<Type, Rates, false, false>(tables, sites, task);
