@@ -32,8 +32,15 @@ void LinkBetween(nodeptr p, nodeptr q, const std::vector<double>& zq, nodeptr r,
   hookup(p->next->next, r, zr);
 }
 
-// Gives up the fit as soon as the tree can hardly become better than `wanted`.
-void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, double wanted) {
+// What is known before a thorough insertion: it is given up as soon as the tree can hardly become
+// better than `wanted`.
+struct Expectation {
+  double wanted = unlikely;
+  double fast = unlikely;  // the score of the fast insertion
+};
+
+// Returns false when it was given up.
+bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& expected) {
   constexpr int kSmoothings = 32;
   constexpr double kHope = 10.0;  // times the gain of the first smoothing
   const nodeptr r = q->back;
@@ -58,13 +65,15 @@ void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, double wanted) {
   LinkBetween(p, q, zq, r, zr);
   hookup(p, s, zs);
   newviewGeneric(tr, p);
-  if (wanted != unlikely) {
+  if (expected.wanted != unlikely) {
     const double before = evaluateGeneric(tr, p);
+    if (before + std::abs(before - expected.fast) <= expected.wanted) return false;
     localSmooth(tr, p, 1);
     const double gain = std::abs(evaluateGeneric(tr, p->next->next) - before);
-    if (tr.likelihood + kHope * gain <= wanted) return;
+    if (tr.likelihood + kHope * gain <= expected.wanted) return false;
   }
   localSmooth(tr, p, kSmoothings);
+  return true;
 }
 
 void InsertFast(treeInstance& tr, nodeptr p, nodeptr q) {
@@ -73,6 +82,24 @@ void InsertFast(treeInstance& tr, nodeptr p, nodeptr q) {
   LinkBetween(p, q, half, q->back, half);
   newviewGeneric(tr, p);
 }
+
+// Takes p out of the branch of q again, with the lengths from before it was inserted.
+class InsertionUndo {
+ public:
+  InsertionUndo(const treeInstance& tr, nodeptr p, nodeptr q)
+      : p_(p), q_(q), r_(q->back), zq_(BranchValues(tr, q)), zs_(BranchValues(tr, p)) {}
+  ~InsertionUndo() {
+    hookup(q_, r_, zq_);
+    Detach(p_);
+    hookup(p_, p_->back, zs_);
+  }
+  InsertionUndo(const InsertionUndo&) = delete;
+  InsertionUndo& operator=(const InsertionUndo&) = delete;
+
+ private:
+  nodeptr p_, q_, r_;
+  std::vector<double> zq_, zs_;
+};
 
 // Tries subtrees in other places. The tree stays as it is.
 class InsertionScan {
@@ -96,7 +123,7 @@ class InsertionScan {
   }
   void addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo);
   void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
-  double testInsertBIG(nodeptr p, nodeptr q, bool thorough);
+  double testInsertBIG(nodeptr p, nodeptr q);
   void TestThoroughly(nodeptr p);
   void NoteMove(nodeptr p, nodeptr q);
   bool PassesCutoff(double likelihood);
@@ -107,7 +134,8 @@ class InsertionScan {
   std::vector<TaxaHash> constrainedTaxa_;
   std::vector<double> joinBranchZ_;  // of the branch where p was
   std::vector<Place> waiting_;
-  std::vector<std::pair<double, nodeptr>> scores_;  // of fast insertions, before thorough ones
+  using Score = std::pair<double, nodeptr>;
+  std::vector<Score> scores_;  // of fast insertions, before thorough ones
 };
 
 void InsertionScan::Run(nodeptr p, int lo) {
@@ -129,7 +157,7 @@ void InsertionScan::addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, i
   while (!waiting_.empty()) {
     const Place place = waiting_.back();
     waiting_.pop_back();
-    if (place.distance >= lo && !PassesCutoff(testInsertBIG(p, place.q, false))) continue;
+    if (place.distance >= lo && !PassesCutoff(testInsertBIG(p, place.q))) continue;
     if (place.distance < hi_) ListPlaces(p, place.q, place.distance + 1, place.near);
   }
 }
@@ -145,27 +173,16 @@ void InsertionScan::ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near
   }
 }
 
-// Inserts p at q, scores the tree and takes p out again.
-double InsertionScan::testInsertBIG(nodeptr p, nodeptr q, bool thorough) {
-  const nodeptr r = q->back;
-  const nodeptr s = p->back;
-  const std::vector<double> zq = BranchValues(tr_, q);
-  const std::vector<double> zs = BranchValues(tr_, p);
-  if (thorough) {
-    InsertThorough(tr_, p, q, std::max(state_.subtreeBestLH, state_.leastUsefulLH));
-  } else {
-    InsertFast(tr_, p, q);
-  }
-  // Each looks at the branch to which the vectors were turned last.
-  evaluateGeneric(tr_, thorough ? p->next->next : p);
-  if (thorough == state_.Thorough) {
-    NoteMove(p, q);
-  } else {
+// Scores the tree with p inserted at q. That may not be the last word: see TestThoroughly.
+double InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
+  const InsertionUndo undo(tr_, p, q);
+  InsertFast(tr_, p, q);
+  evaluateGeneric(tr_, p);
+  if (state_.Thorough) {
     scores_.emplace_back(tr_.likelihood, q);
+  } else {
+    NoteMove(p, q);
   }
-  hookup(q, r, zq);
-  Detach(p);
-  hookup(p, s, zs);
   return tr_.likelihood;
 }
 
@@ -173,9 +190,22 @@ double InsertionScan::testInsertBIG(nodeptr p, nodeptr q, bool thorough) {
 // fast ones, if it is any good.
 void InsertionScan::TestThoroughly(nodeptr p) {
   constexpr std::size_t kMostPlaces = 12;
-  const auto end = scores_.begin() + std::min(scores_.size(), kMostPlaces);
-  std::ranges::partial_sort(scores_, end, std::greater(), &std::pair<double, nodeptr>::first);
-  for (auto score = scores_.begin(); score != end; ++score) testInsertBIG(p, score->second, true);
+  if (scores_.size() > kMostPlaces) {
+    std::vector<Score> sorted = scores_;
+    std::ranges::nth_element(sorted, sorted.begin() + kMostPlaces, std::greater());
+    std::erase_if(scores_, [&](const Score& score) { return score <= sorted[kMostPlaces]; });
+  }
+  // The best place comes first, so that the others can be given up early. Those follow in their
+  // order in the tree, which turns the fewest vectors.
+  const auto best = std::ranges::max_element(scores_);
+  if (best != scores_.end()) std::rotate(scores_.begin(), best, best + 1);
+  for (const auto& [fast, q] : scores_) {
+    const InsertionUndo undo(tr_, p, q);
+    const double wanted = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
+    if (!InsertThorough(tr_, p, q, {wanted, fast})) continue;
+    evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
+    NoteMove(p, q);
+  }
   scores_.clear();
 }
 
@@ -232,7 +262,7 @@ std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p) {
 
 void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough) {
   if (thorough) {
-    InsertThorough(tr, p, q, unlikely);
+    InsertThorough(tr, p, q, {});
   } else {
     InsertFast(tr, p, q);
   }
