@@ -13,51 +13,52 @@
 namespace tarpan {
 namespace {
 
-// Computes the derivatives of the sets that `executeModel` leaves, and sums them over the threads.
-std::vector<BranchDerivatives> ComputeDerivatives(treeInstance& tr, bool isFirst) {
+// The search for one set of branch lengths.
+struct SetSearch {
+  int set;
+  BranchSearch search;
+};
+
+// Computes the derivatives of the sets that `executeModel` leaves, sums them over the threads, and
+// hands them to the searches.
+void TakeDerivatives(treeInstance& tr, std::vector<SetSearch>& searches, bool isFirst) {
   masterBarrier(tr, [&](SiteShare& share) {
     if (isFirst) makenewzIterative(tr, share);
     execCore(tr, share);
   });
-  std::vector<BranchDerivatives> sums(static_cast<std::size_t>(tr.numBranches));
-  for (const SiteShare& share : tr.shares) {
-    for (int set = 0; set < tr.numBranches; ++set) {
-      sums[set].first += share.firstDerivatives[set];
-      sums[set].second += share.secondDerivatives[set];
+  for (auto& [set, search] : searches) {
+    BranchDerivatives sum;
+    for (const SiteShare& share : tr.shares) {
+      sum.first += share.firstDerivatives[set];
+      sum.second += share.secondDerivatives[set];
     }
+    search.Take(sum.first, sum.second);
   }
-  return sums;
 }
 
 // Optimises the branch that begins the lists of `tr.td`, all sets of branch lengths in lock step.
 // Sets whose partition `executeModel` leaves out keep their value.
 std::vector<double> topLevelMakenewz(treeInstance& tr, std::span<const double> z0, int maxiter) {
-  std::vector<BranchSearch> searches;
-  for (int set = 0; set < tr.numBranches; ++set) searches.emplace_back(z0[set], maxiter);
-  const std::vector<std::uint8_t> wanted = tr.executeModel;
-  const auto isActive = [&](int set) {
-    return !searches[set].IsDone() && (!tr.multiBranch || wanted[set]);
-  };
+  std::vector<double> result(z0.begin(), z0.end());
+  std::vector<SetSearch> searches;
+  for (int set = 0; set < tr.numBranches; ++set) {
+    if (!tr.multiBranch || tr.executeModel[set]) searches.push_back({set, {z0[set], maxiter}});
+  }
 
   for (bool isFirst = true;; isFirst = false) {
-    bool any = false;
-    for (int set = 0; set < tr.numBranches; ++set) {
-      any = any || isActive(set);
-      tr.coreBranchValues[set] = std::log(searches[set].Value());
-      if (tr.multiBranch) tr.executeModel[set] = isActive(set);
+    std::erase_if(searches, [&](const SetSearch& one) {
+      if (one.search.IsDone()) result[one.set] = one.search.Value();
+      return one.search.IsDone();
+    });
+    if (searches.empty()) break;
+    if (tr.multiBranch) std::fill(tr.executeModel.begin(), tr.executeModel.end(), 0);
+    for (const auto& [set, search] : searches) {
+      tr.coreBranchValues[set] = std::log(search.Value());
+      if (tr.multiBranch) tr.executeModel[set] = 1;
     }
-    if (!any) break;
-    const std::vector<BranchDerivatives> sums = ComputeDerivatives(tr, isFirst);
-    for (int set = 0; set < tr.numBranches; ++set) {
-      if (isActive(set)) searches[set].Take(sums[set].first, sums[set].second);
-    }
+    TakeDerivatives(tr, searches, isFirst);
   }
   std::fill(tr.executeModel.begin(), tr.executeModel.end(), 1);
-
-  std::vector<double> result(z0.begin(), z0.end());
-  for (int set = 0; set < tr.numBranches; ++set) {
-    if (searches[set].IsDone()) result[set] = searches[set].Value();
-  }
   return result;
 }
 
