@@ -27,6 +27,7 @@
 #include "tarpan/search/mesh_search.hpp"
 #include "tarpan/search/sh_supports.hpp"
 #include "tarpan/start/starting_tree.hpp"
+#include "tarpan/start/tree_reader.hpp"
 #include "tarpan/treesets/bootstopping.hpp"
 #include "tarpan/treesets/consensus.hpp"
 #include "tarpan/treesets/rf_distances.hpp"
@@ -71,10 +72,12 @@ void AnalyseTrees(treeInstance& tr, analysisDef& adef) {
 template <auto Analyse>
 void ScoreTrees(treeInstance& tr, analysisDef& adef) {
   initModel(tr, adef);
+  CheckTreeSet(tr, runFiles.bootStrapFile);
   Analyse(tr, adef, runFiles.bootStrapFile);
 }
 
 void TestTrees(treeInstance& tr, analysisDef& adef) {
+  CheckTreeSet(tr, runFiles.bootStrapFile);
   BuildStartingTree(tr, adef);
   computeLHTest(tr, adef, runFiles.bootStrapFile);
 }

@@ -12,6 +12,7 @@
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/grouping_reader.hpp"
 #include "tarpan/trees/newick_reader.hpp"
+#include "tarpan/trees/taxa_of_trees.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
@@ -88,6 +89,15 @@ void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requ
     makeParsimonyTreeIncomplete(tr, adef);
   }
   ComputeVectors(tr);
+}
+
+void CheckTreeSet(treeInstance& tr, const std::string& path) {
+  const int count = CountTrees(path);
+  const File file = myfopen(path, "rb");
+  for (int i = 0; i < count; ++i) {
+    ReadTree(file.get(), tr, false, false);
+    RequireAllTaxa(tr);
+  }
 }
 
 void ReadTreeFile(treeInstance& tr, analysisDef& adef) {

@@ -110,6 +110,15 @@ TEST_F(TarpanTest, MissesAFileBeforeAnyWork) {
   EXPECT_FALSE(Exists("Tarpan_info.r"));
 }
 
+TEST_F(TarpanTest, FindsABrokenTreeBeforeAnyWork) {
+  Write("trees", "((ape,bat),(cat,dog),emu);\n((ape,emu),(cat,bat),dodo);\n");
+  const Outcome run =
+      Tarpan({"tarpanHPC-SSE3", "-f", "n", "-z", "trees", "-m", "GTRGAMMA", "-n", "r"});
+  EXPECT_EQ(run.status, 255);
+  EXPECT_THAT(run.output, EndsWith("ERROR: Cannot find tree species: dodo\n"));
+  EXPECT_FALSE(Exists("Tarpan_result.r"));
+}
+
 TEST_F(TarpanTest, ChecksAnAlignment) {
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-f", "c", "-m", "GTRCAT", "-n", "r"});
   EXPECT_EQ(run.status, 0);
