@@ -6,10 +6,12 @@
 #include <cstddef>
 #include <cstdio>
 #include <cstring>
+#include <numeric>
 #include <span>
 #include <string>
 #include <type_traits>
 #include <utility>
+#include <vector>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
@@ -17,6 +19,7 @@
 #include "tarpan/models/gamma_categories.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/models/site_rates.hpp"
+#include "tarpan/models/substitution_rates.hpp"
 #include "tarpan/records/run_files.hpp"
 
 namespace tarpan {
@@ -106,16 +109,27 @@ std::string ReadWhole(const std::string& path) {
 }
 
 void CheckModel(const partitionInfo& partition) {
+  const std::vector<double>& frequencies = partition.frequencies;
+  const double sum = std::accumulate(frequencies.begin(), frequencies.end(), 0.0);
   const auto isPositive = [](double value) { return value > 0.0; };
-  const auto isNegative = [](double value) { return value < 0.0; };
-  if (std::ranges::all_of(partition.frequencies, isPositive) &&
+  const auto isRate = [](double value) { return value >= 0.0 && value <= RATE_MAX; };
+  if (std::ranges::all_of(frequencies, isPositive) && std::abs(sum - 1.0) < 1e-6 &&
       std::ranges::all_of(partition.eigenValues, isPositive) &&
-      std::ranges::none_of(partition.substitutionRates, isNegative) &&
-      std::ranges::none_of(partition.gammaRates, isNegative) && partition.alpha >= ALPHA_MIN &&
-      partition.invariantProportion >= 0.0 && partition.invariantProportion < 1.0) {
+      std::ranges::all_of(partition.substitutionRates, isRate) &&
+      std::ranges::all_of(partition.gammaRates, isRate) && partition.alpha >= ALPHA_MIN &&
+      partition.alpha <= ALPHA_MAX && partition.invariantProportion >= 0.0 &&
+      partition.invariantProportion < 1.0) {
     return;
   }
   RefuseFile("it holds values that no model can have.");
+}
+
+// The file has what follows from the rates and frequencies as well. Made anew, it can't contradict
+// them.
+void RebuildDerived(partitionInfo& partition) {
+  const auto codes = static_cast<std::size_t>(getUndetermined(partition.dataType)) + 1;
+  initGeneric(partition, getBitVector(partition.dataType).first(codes));
+  partition.gammaRates = makeGammaCats(partition.alpha);
 }
 
 // The patterns tell how many categories there are and their rates.
@@ -154,7 +168,10 @@ void readBinaryModel(treeInstance& tr) {
   BlockReader file(ReadWhole(runFiles.binaryModelParamsInputFileName));
   Transfer(file, tr);
   file.End();
-  for (const partitionInfo& partition : tr.partitionData) CheckModel(partition);
+  for (partitionInfo& partition : tr.partitionData) {
+    CheckModel(partition);
+    RebuildDerived(partition);
+  }
   RebuildCategories(tr);
   updateFracChange(tr);
   updatePerSiteRates(tr, true);

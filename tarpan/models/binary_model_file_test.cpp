@@ -69,6 +69,18 @@ TEST_F(BinaryModelFileTest, BringsTheFittedModelBack) {
   EXPECT_EQ(tr.shares[0].partitions[0].rateCategory, fitted.shares[0].partitions[0].rateCategory);
 }
 
+TEST_F(BinaryModelFileTest, KeepsDamagedEigenDataOut) {
+  const treeInstance fitted = Fitted();
+  writeBinaryModel(fitted);
+  std::string file = Read("model");
+  const double damage = 0.123;
+  std::memcpy(&file[20 * 12 + (4 + 3 + 5) * 8], &damage, sizeof damage);  // in the eigenvectors
+  Write("model", file);
+  treeInstance tr = Start();
+  readBinaryModel(tr);
+  EXPECT_EQ(tr.partitionData[0].eigenVectors, fitted.partitionData[0].eigenVectors);
+}
+
 TEST_F(BinaryModelFileTest, HasTheSizeOfItsAlignmentAndDataTypes) {
   OneThread threads;
   treeInstance tr = MakeSmallData(threads, {{DNA_DATA, {"ACGT"}}});
@@ -97,6 +109,7 @@ TEST_F(BinaryModelFileTest, RefusesWhatIsNotAModelOfThisAlignment) {
       {"a gamma rate that isn't a number",
        put(20 * kColumns, std::numeric_limits<double>::quiet_NaN())},
       {"a negative eigenvalue", put(20 * kColumns + 4 * 8, -1.0)},
+      {"frequencies of more than 1", put(20 * kColumns + (4 + 3 + 16 + 12) * 8, 0.9)},
   };
   writeBinaryModel(Fitted());
   const std::string whole = Read("model");
