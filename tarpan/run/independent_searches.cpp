@@ -58,14 +58,13 @@ void RunOnCopies(treeInstance& tr, const analysisDef& adef, int count,
 
 }  // namespace
 
-void RunIndependentSearches(treeInstance& tr, const analysisDef& adef, int count, bool areSilent,
+void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool areSilent,
                             const IndependentSearch& search) {
   if (areSilent && PaysToCopy(tr)) {
     RunOnCopies(tr, adef, count, search);
     return;
   }
-  analysisDef settings = adef;
-  for (int number = 0; number < count; ++number) search(tr, settings, number);
+  for (int number = 0; number < count; ++number) search(tr, adef, number);
 }
 
 }  // namespace tarpan

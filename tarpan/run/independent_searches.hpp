@@ -15,7 +15,7 @@ using IndependentSearch = std::function<void(treeInstance& tr, analysisDef& adef
 // print nor write files, and there is memory for so many trees, each thread works on one of its
 // own: threads that share a tree often have to wait for each other. Afterwards the vectors of the
 // caller's tree are out of date, and its links, data and model may be others.
-void RunIndependentSearches(treeInstance& tr, const analysisDef& adef, int count, bool areSilent,
+void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool areSilent,
                             const IndependentSearch& search);
 
 }  // namespace tarpan

@@ -25,6 +25,15 @@ void ReplicateWriter::Add(int number, const treeInstance& tr, const analysisDef&
   replicate.tree = TranslateTopology(std::move(replicate.tree), tr, tr_);
   const std::lock_guard lock(mutex_);
   waiting_.emplace(number, std::move(replicate));
+  try {
+    WriteWaiting();
+  } catch (...) {
+    hasEnough_ = true;  // the run ends, so the other threads needn't go on
+    throw;
+  }
+}
+
+void ReplicateWriter::WriteWaiting() {
   while (!hasEnough_ && !waiting_.empty() && waiting_.begin()->first == next_) {
     Write(next_++, waiting_.extract(waiting_.begin()).mapped());
     if (testsBootstop_) TestBootstop();

@@ -35,6 +35,7 @@ class ReplicateWriter {
     analysisDef settings;
     double seconds;
   };
+  void WriteWaiting();
   void Write(int number, const Replicate& replicate);
   void TestBootstop();
 
