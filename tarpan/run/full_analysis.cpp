@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
+#include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
@@ -18,6 +21,7 @@
 #include "tarpan/run/rate_models.hpp"
 #include "tarpan/search/bootstrap_search.hpp"
 #include "tarpan/search/thorough_search.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/treesets/supports.hpp"
 
 namespace tarpan {
@@ -58,6 +62,7 @@ class SearchAfterBootstraps {
   }
   void FitModel(bool testGaps) { modOpt(tr_, adef_, true, testGaps, adef_.likelihoodEpsilon); }
 
+  std::vector<int> FindEqualTrees();
   void SearchFromAll(double smoothing, bool resetsBranches,
                      void (*search)(treeInstance& tr, analysisDef& adef));
   void FastSearches();
@@ -70,20 +75,39 @@ class SearchAfterBootstraps {
   topologyList trees_;
 };
 
-// Replaces every tree by what the search makes of it.
+// For each tree the first one with the same topology.
+std::vector<int> SearchAfterBootstraps::FindEqualTrees() {
+  std::unordered_map<std::uint64_t, int> first;
+  std::vector<int> equal;
+  for (const savedTopology& tree : trees_) {
+    RecallTopology(tree, tr_);
+    equal.push_back(
+        first.emplace(HashOfTopology(tr_), static_cast<int>(equal.size())).first->second);
+  }
+  return equal;
+}
+
+// Replaces every tree by what the search makes of it. Equal trees, which good data often give, need
+// one search only.
 void SearchAfterBootstraps::SearchFromAll(double smoothing, bool resetsBranches,
                                           void (*search)(treeInstance& tr, analysisDef& adef)) {
-  RunIndependentSearches(tr_, adef_, static_cast<int>(trees_.size()), true,
+  const std::vector<int> equal = FindEqualTrees();
+  std::vector<int> distinct = equal;
+  std::ranges::sort(distinct);
+  distinct.erase(std::ranges::unique(distinct).begin(), distinct.end());
+  RunIndependentSearches(tr_, adef_, static_cast<int>(distinct.size()), true,
                          [&](treeInstance& tr, analysisDef& adef, int i) {
-                           savedTopology tree = TranslateTopology(trees_[i], tr_, tr);
+                           savedTopology& saved = trees_[distinct[i]];
+                           savedTopology tree = TranslateTopology(saved, tr_, tr);
                            RecallTopology(tree, tr);
                            if (resetsBranches) resetBranches(tr);
                            evaluateGenericInitrav(tr, tr.start);
                            treeEvaluate(tr, smoothing);
                            if (search != nullptr) search(tr, adef);
                            SaveTopology(tr, tree);
-                           trees_[i] = TranslateTopology(std::move(tree), tr, tr_);
+                           saved = TranslateTopology(std::move(tree), tr, tr_);
                          });
+  for (std::size_t i = 0; i < trees_.size(); ++i) trees_[i] = trees_[equal[i]];
 }
 
 void SearchAfterBootstraps::FastSearches() {
