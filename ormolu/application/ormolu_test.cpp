@@ -106,11 +106,14 @@ bool IsSlanted(const Line& line) { return line[0] != line[2] && line[1] != line[
 
 class PictureTest : public OrmoluTest {
  protected:
-  // Saves the picture and compares it with the window.
-  void Look(const std::string& name) {
+  void Save(const std::string& name) {
     picture_ = SavePicture("bees.tre", name);
     lines_ = Numbers(picture_, "d=\"M(\\d+) (\\d+) L(\\d+) (\\d+)\"");
-    EXPECT_GE(lines_.size(), 5U);
+    ASSERT_GE(lines_.size(), 5U);
+  }
+  // Compares it with the window.
+  void SaveAndLook(const std::string& name) {
+    Save(name);
     EXPECT_TRUE(user_.FindWindow("bees.tre"));
     EXPECT_TRUE(WaitUntil([&] { return ShowsLines(); })) << name;
   }
@@ -131,16 +134,33 @@ class PictureTest : public OrmoluTest {
 TEST_F(PictureTest, IsTheSameInTheWindowAndInAFile) {
   Write("bees.tre", "((Ant:1,Bee:2)95:1,Cat_&_co:5);\n");
   Start("bees.tre");
-  Look("slanted.svg");
+  SaveAndLook("slanted.svg");
   EXPECT_EQ(std::ranges::count_if(lines_, IsSlanted), 4);
   EXPECT_THAT(picture_, AllOf(HasSubstr(">Ant</text>"), HasSubstr(">Cat &amp; co</text>")));
   Press("bees.tre", {"Alt_L+t", "r"});
-  Look("rectangular.svg");
+  SaveAndLook("rectangular.svg");
   EXPECT_EQ(std::ranges::count_if(lines_, IsSlanted), 0);
   EXPECT_THAT(picture_, Not(HasSubstr(">0.1</text>")));
   Press("bees.tre", {"Alt_L+t", "p"});
-  Look("phylogram.svg");
+  SaveAndLook("phylogram.svg");
   EXPECT_THAT(picture_, HasSubstr(">0.1</text>")) << "the scale";
+  Quit();
+}
+
+TEST_F(PictureTest, ShowsTheChosenTreeInTheChosenOrder) {
+  Write("bees.tre", "(Ant,Bee);\n(Cat,(Bee,Ant));\n");
+  Start("bees.tre");
+  Press("bees.tre", {"Alt_L+t", "r", "Alt_L+t", "c"});
+  Answer("Choose a tree", {"Down", "Return"});
+  Press("bees.tre", {"Alt_L+t", "o"});
+  Answer("Tree Order", {"Down", "space", "Return"});
+  Press("bees.tre", {"Control_L+bracketleft"});  // twice as high
+  Save("picture.svg");
+  const auto label = [&](const std::string& name) { return picture_.find(">" + name + "</text>"); };
+  EXPECT_LT(label("Ant"), label("Bee"));
+  EXPECT_LT(label("Bee"), label("Cat"));
+  EXPECT_NE(label("Cat"), std::string::npos);
+  EXPECT_GT(std::ranges::max(lines_, {}, [](const Line& line) { return line[1]; })[1], 300);
   Quit();
 }
 

@@ -102,8 +102,6 @@ bool TView::WriteTrees(const wxString& filename) {
   return false;
 }
 
-// ---- What the window shows
-
 void TView::Enable(int id, bool isEnabled) {
   if (wxMenuItem* const item = frame->GetMenuBar()->FindItem(id)) item->Enable(isEnabled);
   frame->GetToolBar()->EnableTool(id, isEnabled);
@@ -161,8 +159,6 @@ void TView::OnUpdate(wxView* /*sender*/, wxObject* /*hint*/) {
   if (canvas != nullptr) canvas->ForgetPicture();
 }
 
-// ---- The picture
-
 Tree& TView::ArrangedCurrentTree() {
   if (!arrangedTree_) {
     arrangedTree_ = ArrangedTree(p.GetCurrentTree(), static_cast<SubtreeOrder>(Order));
@@ -175,38 +171,32 @@ void TView::ForgetTree() {
   labelWidth_.reset();
 }
 
-void TView::OnDraw(wxDC* dc) {
-  if (p.GetNumTrees() == 0) return;
-  dc->SetFont(LeafFont);
-  DCSurface surface(*dc);
-  if (!labelWidth_) labelWidth_ = LabelWidth(surface, ArrangedCurrentTree());
-  Draw(*dc, canvas->GetVirtualSize(), *labelWidth_);
-}
+void TView::OnDraw(wxDC* dc) { Draw(*dc, canvas->GetVirtualSize(), labelWidth_); }
 
 void TView::DrawPicture(wxDC& dc, const wxSize& size) {
-  if (p.GetNumTrees() == 0) return;
-  dc.SetFont(LeafFont);
-  DCSurface surface(dc);
-  Draw(dc, size, LabelWidth(surface, ArrangedCurrentTree()));
+  std::optional<int> labelWidth;  // another one than on the screen
+  Draw(dc, size, labelWidth);
 }
 
-void TView::Draw(wxDC& dc, const wxSize& size, int labelWidth) {
+void TView::Draw(wxDC& dc, const wxSize& size, std::optional<int>& labelWidth) {
+  if (p.GetNumTrees() == 0) return;
+  dc.SetFont(LeafFont);
   wxPen pen(*wxBLACK_PEN);
   pen.SetCap(wxCAP_PROJECTING);  // closes the corners
   dc.SetPen(pen);
+  DCSurface surface(dc);
+  Tree& tree = ArrangedCurrentTree();
+  if (!labelWidth) labelWidth = LabelWidth(surface, tree);
   const TreeStyle style = TreeStyleCmd == ID_SLANT       ? TreeStyle::kSlanted
                           : TreeStyleCmd == ID_RECTANGLE ? TreeStyle::kRectangular
                                                          : TreeStyle::kPhylogram;
-  DCSurface surface(dc);
-  DrawTree(surface, ArrangedCurrentTree(),
+  DrawTree(surface, tree,
            {.width = size.x,
             .height = size.y,
             .style = style,
             .internalLabels = mShowInternalLabels,
-            .labelWidth = labelWidth});
+            .labelWidth = *labelWidth});
 }
-
-// ---- Commands
 
 void TView::PreviousTree() {
   const int number = p.GetCurrentTreeNumber();

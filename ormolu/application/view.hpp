@@ -70,7 +70,8 @@ class TView : public wxView {
 
   Tree& ArrangedCurrentTree();
   void ForgetTree();
-  void Draw(wxDC& dc, const wxSize& size, int labelWidth);
+  // Finds the width of the labels where it is missing.
+  void Draw(wxDC& dc, const wxSize& size, std::optional<int>& labelWidth);
 
   wxFrame* frame = nullptr;
   MyCanvas* canvas = nullptr;
