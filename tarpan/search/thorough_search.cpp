@@ -1,6 +1,7 @@
 #include "tarpan/search/thorough_search.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/newton.hpp"
@@ -36,18 +37,25 @@ void quickSmoothLocal(treeInstance& tr, nodeptr p, int depth) {
 
 void treeOptimizeThorough(treeInstance& tr, sprState& state, int lo, int hi) {
   constexpr int kDepth = 3;
+  constexpr int kFirstTrials = 10;  // moves that are made however bad they look
+  constexpr double kHope = 10.0;    // times the most that the fit after a move has gained
   nodeRectifier(tr);
   hi = std::min(hi, tr.ntips - 3);
   state.moveBaseLH = state.bestMoveLH = tr.likelihood;
   savedTopology before;
+  int trials = 0;
+  double largestGain = 0.0;
   for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
+    state.leastUsefulLH = trials < kFirstTrials ? unlikely : state.moveBaseLH - kHope * largestGain;
     rearrangeBIG(tr, state, tr.nodep[i], lo, hi);
-    if (state.subtreeBestLH == unlikely) continue;
+    if (state.subtreeBestLH <= state.leastUsefulLH) continue;
     const bool isBetter = state.bestMoveLH > state.moveBaseLH;
     tr.likelihood = state.moveBaseLH;
     if (!isBetter) SaveTopology(tr, before);
     restoreTreeFast(tr, state);
     quickSmoothLocal(tr, state.bestInsertBranch, kDepth);
+    ++trials;
+    largestGain = std::max(largestGain, std::abs(tr.likelihood - state.subtreeBestLH));
     if (!isBetter && tr.likelihood < state.moveBaseLH) {
       RecallTopology(before, tr);
       onlyInitrav(tr, tr.start);
