@@ -76,11 +76,11 @@ bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& e
   return true;
 }
 
-void InsertFast(treeInstance& tr, nodeptr p, nodeptr q) {
+// Links p at q, with half of the branch on either side. The vector of p is out of date then.
+void LinkFast(const treeInstance& tr, nodeptr p, nodeptr q) {
   std::vector<double> half = BranchValues(tr, q);
   for (double& value : half) value = std::clamp(std::sqrt(value), zmin, zmax);
   LinkBetween(p, q, half, q->back, half);
-  newviewGeneric(tr, p);
 }
 
 // Takes p out of the branch of q again, with the lengths from before it was inserted.
@@ -176,7 +176,8 @@ void InsertionScan::ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near
 // Scores the tree with p inserted at q. That may not be the last word: see TestThoroughly.
 double InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
   const InsertionUndo undo(tr_, p, q);
-  InsertFast(tr_, p, q);
+  LinkFast(tr_, p, q);
+  getxnode(p->next);  // so that the vector and the score are computed in one go
   evaluateGeneric(tr_, p);
   if (state_.Thorough) {
     scores_.emplace_back(tr_.likelihood, q);
@@ -264,7 +265,8 @@ void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough) {
   if (thorough) {
     InsertThorough(tr, p, q, {});
   } else {
-    InsertFast(tr, p, q);
+    LinkFast(tr, p, q);
+    newviewGeneric(tr, p);
   }
 }
 
