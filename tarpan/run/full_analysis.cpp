@@ -94,7 +94,7 @@ void SearchAfterBootstraps::SearchFromAll(double smoothing, bool resetsBranches,
   const std::vector<int> equal = FindEqualTrees();
   std::vector<int> distinct = equal;
   std::ranges::sort(distinct);
-  distinct.erase(std::ranges::unique(distinct).begin(), distinct.end());
+  distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
   RunIndependentSearches(tr_, adef_, static_cast<int>(distinct.size()), true,
                          [&](treeInstance& tr, analysisDef& adef, int i) {
                            savedTopology& saved = trees_[distinct[i]];
