@@ -14,16 +14,16 @@ SIMD_CLONES int newviewGTRGAMMA_BINARY(const ModelArrays& model, const Sites& si
                                        const UpdateTask& task, Workspace& workspace) {
   return Update<Binary, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRCAT_BINARY(const ModelArrays& model, const Sites& sites,
-                                         const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRCAT_BINARY(const ModelArrays& model, const Sites& sites,
+                                           const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Binary, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMA_BINARY(const ModelArrays& model, const Sites& sites,
-                                           const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMA_BINARY(const ModelArrays& model, const Sites& sites,
+                                             const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Binary, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMAINVAR_BINARY(const ModelArrays& model, const Sites& sites,
-                                                const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMAINVAR_BINARY(const ModelArrays& model, const Sites& sites,
+                                                  const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Binary, InvariantRates>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumCAT_BINARY(const ModelArrays& model, const Sites& sites,

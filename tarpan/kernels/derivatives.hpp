@@ -98,7 +98,7 @@ SIMD_INLINE BranchDerivatives Derivatives(const ModelArrays& model, const Sites&
     FillSlopes<Type>(own, values, values + length, values + 2 * length);
   });
 
-  BranchDerivatives total;
+  common::ExactParts<Four> firsts, seconds;
   const double rateWeight = (1.0 - model.invariantProportion) / Rates::kBlocks;
   for (int site = 0; site < sites.width; site += 4, table += 4 * kSiteLength<Type, Rates>) {
     const int count = std::min(4, sites.width - site);
@@ -115,11 +115,12 @@ SIMD_INLINE BranchDerivatives Derivatives(const ModelArrays& model, const Sites&
     const Four value = sums.value + Four::Load(invariant.data());
     const Four first = sums.first / value;
     const Four second = sums.second / value - first * first;
-    for (int n = 0; n < count; ++n) {
-      total.first += weights[n] * first[n];
-      total.second += weights[n] * second[n];
-    }
+    firsts.Add(Four::Load(weights.data()) * first);
+    seconds.Add(Four::Load(weights.data()) * second);
   }
+  BranchDerivatives total;
+  total.first.AddLanes(firsts);
+  total.second.AddLanes(seconds);
   return total;
 }
 

@@ -23,16 +23,16 @@ int newviewGTRGAMMA(const ModelArrays& model, const Sites& sites, const UpdateTa
   static const bool isWide = common::simd::HasWideRegisters();
   return (isWide ? UpdateGammaInPairs : UpdateGamma)(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRCAT(const ModelArrays& model, const Sites& sites,
-                                  const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRCAT(const ModelArrays& model, const Sites& sites,
+                                    const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Dna, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMA(const ModelArrays& model, const Sites& sites,
-                                    const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMA(const ModelArrays& model, const Sites& sites,
+                                      const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Dna, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMAINVAR(const ModelArrays& model, const Sites& sites,
-                                         const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMAINVAR(const ModelArrays& model, const Sites& sites,
+                                           const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Dna, InvariantRates>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumCAT(const ModelArrays& model, const Sites& sites, const SumTableTask& task,

@@ -43,8 +43,8 @@ SIMD_INLINE Four SumSites(const FourPlaces& first, const FourPlaces& second,
 }
 
 template <class Type, class Rates, SumOrder Order>
-SIMD_INLINE double EvaluateSites(const ModelArrays& model, const Sites& sites,
-                                 const EvaluateTask& task, Workspace& workspace) {
+SIMD_INLINE ExactSum EvaluateSites(const ModelArrays& model, const Sites& sites,
+                                   const EvaluateTask& task, Workspace& workspace) {
   const GrowthTables<Type, Rates> growth(model, sites, task.branch, workspace.data());
   const bool swap = task.first.codes == nullptr;  // a tip comes first
   EndReader<Type, Rates> first(model, sites, swap ? task.second : task.first, growth.End());
@@ -53,7 +53,7 @@ SIMD_INLINE double EvaluateSites(const ModelArrays& model, const Sites& sites,
   constexpr RateMix kMix = {1.0 / Rates::kBlocks, Rates::kInvariant};
   FourPlaces firstValues, secondValues, growthValues;
   SiteValues values;
-  double total = 0.0;
+  ExactSum total;
   for (int start = 0; start < sites.width; start += kSitesTogether) {
     const int end = std::min(start + kSitesTogether, sites.width);
     for (int site = start; site < end; site += 4) {
@@ -67,14 +67,14 @@ SIMD_INLINE double EvaluateSites(const ModelArrays& model, const Sites& sites,
                                    first.Step(EndReader<Type, Rates>::kStep))
           .Store(&values[site - start]);
     }
-    total = AddSiteLogs(model, sites, task, kMix, start, end - start, values, total);
+    AddSiteLogs(model, sites, task, kMix, start, end - start, values, total);
   }
   return total;
 }
 
 template <class Type, class Rates>
-SIMD_INLINE double Evaluate(const ModelArrays& model, const Sites& sites, const EvaluateTask& task,
-                            Workspace& workspace) {
+SIMD_INLINE ExactSum Evaluate(const ModelArrays& model, const Sites& sites,
+                              const EvaluateTask& task, Workspace& workspace) {
   assert(task.first.codes == nullptr || task.second.codes == nullptr);
   Reserve(workspace,
           GrowthTables<Type, Rates>::Length(model, sites) + 2 * EndReader<Type, Rates>::kRoom);

@@ -5,10 +5,13 @@
 #include <span>
 
 #include "common/aligned_vector.hpp"
+#include "common/numerics/exact_sum.hpp"
 
 // What the kernels know of the world: sites in plain arrays. They can be a thread's sites of a
 // partition, all its sites, or a few that are tried at other rates.
 namespace tarpan {
+
+using common::ExactSum;  // the sums of all threads must not depend on their number
 
 // Values that came below SCALE_LIMIT were multiplied by SCALE_FACTOR. This is counted.
 inline constexpr double SCALE_LIMIT = 0x1p-256;
@@ -105,7 +108,7 @@ struct SumTableTask {
 
 // Derivatives of the log likelihood by the logarithm of the branch value.
 struct BranchDerivatives {
-  double first = 0.0, second = 0.0;
+  ExactSum first, second;
 };
 
 // Room for matrices and tables. It grows to what a kernel needs and can serve every call of a
@@ -118,7 +121,7 @@ struct KernelSet {
   // one.
   int (*update)(const ModelArrays&, const Sites&, const UpdateTask&, Workspace&) = nullptr;
   // Returns the weighted sum of the sites' log likelihoods, with the scaling that the ends count.
-  double (*evaluate)(const ModelArrays&, const Sites&, const EvaluateTask&, Workspace&) = nullptr;
+  ExactSum (*evaluate)(const ModelArrays&, const Sites&, const EvaluateTask&, Workspace&) = nullptr;
   void (*sumTable)(const ModelArrays&, const Sites&, const SumTableTask&, Workspace&) = nullptr;
   BranchDerivatives (*derivatives)(const ModelArrays&, const Sites&, const double* table,
                                    double branch, Workspace&) = nullptr;

@@ -14,16 +14,17 @@ SIMD_CLONES int newviewGTRGAMMASECONDARY(const ModelArrays& model, const Sites& 
                                          const UpdateTask& task, Workspace& workspace) {
   return Update<SixteenPairs, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRCATSECONDARY(const ModelArrays& model, const Sites& sites,
-                                           const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRCATSECONDARY(const ModelArrays& model, const Sites& sites,
+                                             const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<SixteenPairs, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMASECONDARY(const ModelArrays& model, const Sites& sites,
-                                             const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMASECONDARY(const ModelArrays& model, const Sites& sites,
+                                               const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<SixteenPairs, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMASECONDARYINVAR(const ModelArrays& model, const Sites& sites,
-                                                  const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMASECONDARYINVAR(const ModelArrays& model, const Sites& sites,
+                                                    const EvaluateTask& task,
+                                                    Workspace& workspace) {
   return Evaluate<SixteenPairs, InvariantRates>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumGTRCATSECONDARY(const ModelArrays& model, const Sites& sites,
@@ -61,17 +62,17 @@ SIMD_CLONES int newviewGTRGAMMASECONDARY_6(const ModelArrays& model, const Sites
                                            const UpdateTask& task, Workspace& workspace) {
   return Update<SixPairs, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRCATSECONDARY_6(const ModelArrays& model, const Sites& sites,
-                                             const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRCATSECONDARY_6(const ModelArrays& model, const Sites& sites,
+                                               const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<SixPairs, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMASECONDARY_6(const ModelArrays& model, const Sites& sites,
-                                               const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMASECONDARY_6(const ModelArrays& model, const Sites& sites,
+                                                 const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<SixPairs, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMASECONDARYINVAR_6(const ModelArrays& model, const Sites& sites,
-                                                    const EvaluateTask& task,
-                                                    Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMASECONDARYINVAR_6(const ModelArrays& model, const Sites& sites,
+                                                      const EvaluateTask& task,
+                                                      Workspace& workspace) {
   return Evaluate<SixPairs, InvariantRates>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumGTRCATSECONDARY_6(const ModelArrays& model, const Sites& sites,
@@ -109,17 +110,17 @@ SIMD_CLONES int newviewGTRGAMMASECONDARY_7(const ModelArrays& model, const Sites
                                            const UpdateTask& task, Workspace& workspace) {
   return Update<SevenPairs, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRCATSECONDARY_7(const ModelArrays& model, const Sites& sites,
-                                             const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRCATSECONDARY_7(const ModelArrays& model, const Sites& sites,
+                                               const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<SevenPairs, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMASECONDARY_7(const ModelArrays& model, const Sites& sites,
-                                               const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMASECONDARY_7(const ModelArrays& model, const Sites& sites,
+                                                 const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<SevenPairs, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMASECONDARYINVAR_7(const ModelArrays& model, const Sites& sites,
-                                                    const EvaluateTask& task,
-                                                    Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMASECONDARYINVAR_7(const ModelArrays& model, const Sites& sites,
+                                                      const EvaluateTask& task,
+                                                      Workspace& workspace) {
   return Evaluate<SevenPairs, InvariantRates>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumGTRCATSECONDARY_7(const ModelArrays& model, const Sites& sites,

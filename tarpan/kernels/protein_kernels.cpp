@@ -11,8 +11,8 @@ SIMD_CLONES int newviewFlexGamma_perSite(const ModelArrays& model, const Sites& 
                                          const UpdateTask& task, Workspace& workspace) {
   return Update<Protein, SiteModels>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGammaFlex_perSite(const ModelArrays& model, const Sites& sites,
-                                             const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGammaFlex_perSite(const ModelArrays& model, const Sites& sites,
+                                               const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Protein, SiteModels>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumGammaFlex_perSite(const ModelArrays& model, const Sites& sites,
@@ -36,19 +36,19 @@ SIMD_CLONES int newviewGTRGAMMAPROT(const ModelArrays& model, const Sites& sites
   }
   return Update<Protein, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRCATPROT(const ModelArrays& model, const Sites& sites,
-                                      const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRCATPROT(const ModelArrays& model, const Sites& sites,
+                                        const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Protein, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMAPROT(const ModelArrays& model, const Sites& sites,
-                                        const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMAPROT(const ModelArrays& model, const Sites& sites,
+                                          const EvaluateTask& task, Workspace& workspace) {
   if (sites.proteinModel != nullptr) {
     return evaluateGammaFlex_perSite(model, sites, task, workspace);
   }
   return Evaluate<Protein, GammaRates>(model, sites, task, workspace);
 }
-SIMD_CLONES double evaluateGTRGAMMAPROTINVAR(const ModelArrays& model, const Sites& sites,
-                                             const EvaluateTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum evaluateGTRGAMMAPROTINVAR(const ModelArrays& model, const Sites& sites,
+                                               const EvaluateTask& task, Workspace& workspace) {
   return Evaluate<Protein, InvariantRates>(model, sites, task, workspace);
 }
 SIMD_CLONES void sumGTRCATPROT(const ModelArrays& model, const Sites& sites,

@@ -26,9 +26,9 @@ void AddInvariantTerm(const ModelArrays& model, const Sites& sites, int site, do
 
 }  // namespace
 
-SIMD_CLONES double AddSiteLogs(const ModelArrays& model, const Sites& sites,
-                               const EvaluateTask& task, const RateMix& mix, int start, int count,
-                               const SiteValues& values, double total) {
+SIMD_CLONES void AddSiteLogs(const ModelArrays& model, const Sites& sites, const EvaluateTask& task,
+                             const RateMix& mix, int start, int count, const SiteValues& values,
+                             ExactSum& total) {
   using Four = common::simd::Pack<double, 4>;
   std::array<int, kSitesTogether> scalings{};
   SiteValues likelihoods, logs;
@@ -49,8 +49,11 @@ SIMD_CLONES double AddSiteLogs(const ModelArrays& model, const Sites& sites,
   }
   for (int n = 0; n < count; ++n) logs[n] += scalings[n] * kLogLimit;
   if (task.siteLogs != nullptr) std::copy_n(logs.begin(), count, task.siteLogs + start);
-  for (int n = 0; n < count; ++n) total += sites.weights[start + n] * logs[n];
-  return total;
+  SiteValues weighted{};
+  for (int n = 0; n < count; ++n) weighted[n] = sites.weights[start + n] * logs[n];
+  common::ExactParts<Four> sums;
+  for (int n = 0; n < count; n += 4) sums.Add(Four::Load(&weighted[n]));
+  total.AddLanes(sums);
 }
 
 }  // namespace tarpan

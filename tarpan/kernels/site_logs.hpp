@@ -18,8 +18,8 @@ struct RateMix {
 
 // Adds the weighted log likelihoods of `count` sites from `start` on to `total`. `values` has the
 // sum over all rates for each of them.
-double AddSiteLogs(const ModelArrays& model, const Sites& sites, const EvaluateTask& task,
-                   const RateMix& mix, int start, int count, const SiteValues& values,
-                   double total);
+void AddSiteLogs(const ModelArrays& model, const Sites& sites, const EvaluateTask& task,
+                 const RateMix& mix, int start, int count, const SiteValues& values,
+                 ExactSum& total);
 
 }  // namespace tarpan

@@ -26,8 +26,8 @@ void makenewzIterative(const treeInstance& tr, SiteShare& share) {
 }
 
 void execCore(const treeInstance& tr, SiteShare& share) {
-  std::fill(share.firstDerivatives.begin(), share.firstDerivatives.end(), 0.0);
-  std::fill(share.secondDerivatives.begin(), share.secondDerivatives.end(), 0.0);
+  std::fill(share.firstDerivatives.begin(), share.firstDerivatives.end(), ExactSum());
+  std::fill(share.secondDerivatives.begin(), share.secondDerivatives.end(), ExactSum());
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     const PartitionSites& own = share.partitions[model];
     if (!tr.executeModel[model] || own.width == 0) continue;

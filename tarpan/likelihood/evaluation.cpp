@@ -13,8 +13,8 @@
 namespace tarpan {
 namespace {
 
-double EvaluateBranch(const traversalDescriptor& branch, const PartitionView& view,
-                      const PartitionSites& own, double* siteLogs, Workspace& workspace) {
+ExactSum EvaluateBranch(const traversalDescriptor& branch, const PartitionView& view,
+                        double* siteLogs, Workspace& workspace) {
   const int p = branch.entries[0].pNumber;
   const int q = branch.entries[0].qNumber;
   EvaluateTask task;
@@ -23,10 +23,7 @@ double EvaluateBranch(const traversalDescriptor& branch, const PartitionView& vi
   if (task.second.codes != nullptr) std::swap(task.first, task.second);
   task.branch = std::log(std::max(branch.Qz(0)[view.branchSet], zmin));
   task.siteLogs = siteLogs;
-  const double value = view.kernels.evaluate(view.model, view.sites, task, workspace);
-  if (view.countsEverySite) return value;
-  const std::uint64_t scaled = own.globalScaler[p] + own.globalScaler[q];
-  return value + static_cast<double>(scaled) * std::log(SCALE_LIMIT);
+  return view.kernels.evaluate(view.model, view.sites, task, workspace);
 }
 
 // The part of one thread in an evaluation: brings its vectors up to date and leaves the value of
@@ -35,22 +32,31 @@ void EvaluateShare(const treeInstance& tr, SiteShare& share, bool everySite) {
   newviewIterative(tr, share);
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     PartitionSites& own = share.partitions[model];
-    share.likelihoods[model] = 0.0;
+    share.likelihoods[model] = {};
+    share.scalings[model] = 0;
     if (!tr.executeModel[model] || own.width == 0) continue;
     const PartitionView view(tr, share, model);
+    const traversalDescriptor& branch = tr.td[tr.multiGene ? model : 0];
     share.likelihoods[model] =
-        EvaluateBranch(tr.td[tr.multiGene ? model : 0], view, own,
-                       everySite ? own.perSiteLL.data() : nullptr, share.workspace);
+        EvaluateBranch(branch, view, everySite ? own.perSiteLL.data() : nullptr, share.workspace);
+    if (view.countsEverySite) continue;
+    share.scalings[model] =
+        own.globalScaler[branch.entries[0].pNumber] + own.globalScaler[branch.entries[0].qNumber];
   }
 }
 
-// Adds up the threads' values in their order, then the partitions' in theirs.
+// Adds up the threads' values, then those of the partitions.
 double SumShares(treeInstance& tr) {
   double total = 0.0;
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     if (!tr.executeModel[model]) continue;
-    double sum = 0.0;
-    for (const SiteShare& share : tr.shares) sum += share.likelihoods[model];
+    ExactSum sites;
+    std::uint64_t scalings = 0;
+    for (const SiteShare& share : tr.shares) {
+      sites += share.likelihoods[model];
+      scalings += share.scalings[model];
+    }
+    double sum = sites + static_cast<double>(scalings) * std::log(SCALE_LIMIT);
     if (!std::isfinite(sum)) sum = unlikely;
     assert(sum < 1.0);  // no probability is above 1, rounding aside
     tr.perPartitionLH[model] = sum;

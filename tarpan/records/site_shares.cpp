@@ -80,9 +80,10 @@ void threadFixModelIndices(treeInstance& tr) {
     for (const partitionInfo& partition : tr.partitionData) {
       share.partitions.push_back(TakeShare(tr, partition, thread));
     }
-    share.likelihoods.assign(tr.partitionData.size(), 0.0);
-    share.firstDerivatives.assign(sets, 0.0);
-    share.secondDerivatives.assign(sets, 0.0);
+    share.likelihoods.assign(tr.partitionData.size(), {});
+    share.scalings.assign(tr.partitionData.size(), 0);
+    share.firstDerivatives.assign(sets, {});
+    share.secondDerivatives.assign(sets, {});
   });
 }
 

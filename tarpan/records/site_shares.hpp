@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/aligned_vector.hpp"
+#include "common/numerics/exact_sum.hpp"
 
 namespace tarpan {
 
@@ -50,8 +51,9 @@ struct SiteShare {
   common::AlignedVector<double> workspace;  // matrices and tables of the kernel at hand
 
   // Results of a job.
-  std::vector<double> likelihoods;                          // by partition
-  std::vector<double> firstDerivatives, secondDerivatives;  // by set of branch lengths
+  std::vector<common::ExactSum> likelihoods;                          // by partition
+  std::vector<std::uint64_t> scalings;                                // not yet counted in them
+  std::vector<common::ExactSum> firstDerivatives, secondDerivatives;  // by set of branch lengths
 };
 
 // Deals out the patterns of all partitions: pattern i belongs to thread i mod the number of

@@ -38,14 +38,15 @@ struct Workplace {
 
 void RunOnCopies(treeInstance& tr, const analysisDef& adef, int count,
                  const IndependentSearch& search) {
-  tr.shares.clear();  // makes room
+  const analysisDef settings = adef;  // a search may change the caller's
+  tr.shares.clear();                  // makes room
   std::vector<std::unique_ptr<Workplace>> workplaces(tr.threads.Threads());
   std::atomic<bool> hasFailed = false;
   tr.threads.RunItems(count, [&](int thread, int number) {
     if (hasFailed) return;
     try {
       std::unique_ptr<Workplace>& own = workplaces[thread];
-      if (!own) own = std::make_unique<Workplace>(tr, adef);
+      if (!own) own = std::make_unique<Workplace>(tr, settings);
       search(own->tr, own->adef, number);
     } catch (...) {
       hasFailed = true;

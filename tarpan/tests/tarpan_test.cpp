@@ -53,6 +53,25 @@ TEST_F(TarpanTest, FitsTheModelToATree) {
   EXPECT_NEAR(FinalLikelihood(threaded.output), FinalLikelihood(run.output), 1e-5);
 }
 
+// These data leave most of the tree open. So the last digits decide, and they must be the same.
+TEST_F(TarpanTest, FindsTheSameTreeOnAnyNumberOfThreads) {
+  Write("open.phy",
+        "17 5\n"
+        "a TATCC\nb TACCC\nc TACCC\nd TACCC\ne TACCC\nf GATCC\ng TACCC\nh GACCC\ni GATCC\n"
+        "j TACCC\nk TACCC\nl TATCC\nm TACCC\nn TACCC\no TACCC\np TACCC\nq TACCC\n");
+  const auto search = [&](std::vector<std::string> command, const std::string& name) {
+    command.insert(command.end(),
+                   {"-s", "open.phy", "-m", "GTRGAMMAI", "-p", "3", "-n", name.c_str()});
+    EXPECT_EQ(Run(command).status, 0);
+    return Read("Tarpan_result." + name);
+  };
+  const std::string tree = search({"tarpanHPC-SSE3"}, "one");
+  EXPECT_NE(tree, "");
+  for (const char* threads : {"2", "3", "8"}) {
+    EXPECT_EQ(search({"tarpanHPC-PTHREADS-SSE3", "-T", threads}, threads), tree);
+  }
+}
+
 TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
   Write("few.phy", "5 4\na 0001\nb 0101\nc -?01\nd 0001\ne ?101\n");
   Write("few.tree", "(c,(b,a),(d,e));\n");
