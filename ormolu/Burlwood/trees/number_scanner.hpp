@@ -12,7 +12,11 @@ inline bool IsPunctuation(char c) {
 }
 inline bool IsWhiteSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\0'; }
 inline bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-inline bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+inline bool IsAscii(char c) { return static_cast<unsigned char>(c) < 0x80; }
+// All that lies outside ASCII counts as letters, whatever the encoding.
+inline bool IsLetter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || !IsAscii(c);
+}
 inline bool ContinuesName(char c) { return IsLetter(c) || IsDigit(c) || c == '_' || c == '.'; }
 
 // Decides character by character whether a text is a number.

@@ -332,8 +332,10 @@ void Tree::NumberLeaves() {
 }
 
 std::string NEXUSString(const std::string& label) {
-  const bool bare = !label.empty() && IsLetter(label[0]) &&
-                    std::ranges::all_of(label, [](char c) { return c == ' ' || ContinuesName(c); });
+  // Other programs may know no letters outside ASCII.
+  const bool bare = !label.empty() && IsLetter(label[0]) && std::ranges::all_of(label, [](char c) {
+    return IsAscii(c) && (c == ' ' || ContinuesName(c));
+  });
   std::string text;
   for (const char c : label) {
     if (bare) {

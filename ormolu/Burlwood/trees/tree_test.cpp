@@ -27,6 +27,7 @@ INSTANTIATE_TEST_SUITE_P(
         DescriptionCase{"OneLeaf", "(A);", "(A);"},
         DescriptionCase{"Names", "(Homo_sapiens,'it''s','a_b',12S_rRNA);",
                         "(Homo_sapiens,'it''s',a_b,'12S rRNA');"},
+        DescriptionCase{"NamesOutsideAscii", "(Müller,Ähre,2ö_1);", "('Müller','Ähre','2ö 1');"},
         DescriptionCase{"NamesLikeNumbers", "(7E,B,-,1.2.3,5);", "('7E',B,'-','1.2.3','5');"},
         DescriptionCase{"PositiveExponent", "(A:1.5e+01,B:2E2);", "(A:15,B:200):0;"},
         DescriptionCase{"TextAsLength", "(A:x,B);", "(A:0,B:0):0;"}),
