@@ -55,6 +55,10 @@ MyFrame::MyFrame(wxDocManager* manager)
   auto* const content =
       new wxWindow(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxWANTS_CHARS);
   content->SetFocus();
+  Bind(wxEVT_ACTIVATE, [content](wxActivateEvent& event) {
+    if (event.GetActive()) content->SetFocus();  // a print preview takes it for good
+    event.Skip();
+  });
 }
 
 void MyFrame::OnAbout(wxCommandEvent& /*event*/) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <chrono>
 #include <future>
 #include <regex>
 
@@ -47,6 +48,7 @@ class OrmoluTest : public common::ProgramTest {
   }
   void Quit() {
     Press("Toolbar", {"Control_L+x"});
+    ASSERT_EQ(run_.wait_for(std::chrono::seconds(60)), std::future_status::ready);
     const common::Outcome outcome = run_.get();
     EXPECT_EQ(outcome.status, 0) << outcome.errors;
   }
@@ -189,6 +191,14 @@ TEST_F(OrmoluTest, PrintsOnTheWholePage) {
   // An A4 page has 595 x 842 points, the picture a margin of 20.
   EXPECT_THAT(labels.front(), ElementsAre(DoubleNear(555, 10), DoubleNear(24, 5)));
   EXPECT_THAT(labels.back(), ElementsAre(DoubleNear(555, 10), DoubleNear(825, 5)));
+  Quit();
+}
+
+TEST_F(OrmoluTest, ObeysItsKeysAfterAPreview) {
+  Write("bees.tre", "((Ant,Bee),Cat);\n");
+  Start("bees.tre");
+  Press("bees.tre", {"Alt_L+f", "Up", "Return"});
+  Answer("Print Preview", {"Escape"});
   Quit();
 }
 
