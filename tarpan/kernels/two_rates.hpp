@@ -14,8 +14,9 @@ using TwoRates = common::simd::Pack<double, 8>;
 template <int State>
 SIMD_INLINE TwoRates RepeatState(const TwoRates& values) {
   const TwoRates::Register lanes = values.AsRegister();
-  return TwoRates(__builtin_shufflevector(lanes, lanes, State, State, State, State, 4 + State,
-                                          4 + State, 4 + State, 4 + State));
+  const TwoRates::Register repeated = __builtin_shufflevector(
+      lanes, lanes, State, State, State, State, 4 + State, 4 + State, 4 + State, 4 + State);
+  return TwoRates(repeated);
 }
 
 // Two matrices, whose columns alternate, times a vector each. Adds as SumOrder::kPairs says.

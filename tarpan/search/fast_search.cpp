@@ -167,7 +167,7 @@ void LinearMoves::insertBeyond(nodeptr p, nodeptr q) {
 
 void LinearMoves::TestBestThoroughly(nodeptr p) {
   constexpr std::size_t kMostPlaces = 20;
-  std::vector<Insertion> places = std::move(insertions_);
+  std::vector<Insertion> places = std::exchange(insertions_, {});
   std::ranges::stable_sort(places, std::greater(), &Insertion::likelihood);
   places.resize(std::min(places.size(), kMostPlaces));
   for (const Insertion& place : places) testInsertFast(p, place.q, true);

@@ -15,7 +15,7 @@ int encapsulateNNIs(treeInstance& tr);
 
 // The three ways around one branch, the present one first. All their branches are fitted.
 struct BranchAlternatives {
-  std::array<double, 3> likelihoods;
+  std::array<double, 3> likelihoods{};
   std::array<std::vector<double>, 3> siteLikelihoods;  // logarithms by pattern, not weighted
 };
 

@@ -57,7 +57,7 @@ class ResampledAlignments {
       isLess[i] = lead > LeadOf(centred);
     });
     const auto count = static_cast<double>(std::ranges::count(isLess, 1));
-    return static_cast<int>(count / kReplicates * 100.0 + 0.5);
+    return static_cast<int>(std::lround(count / kReplicates * 100.0));
   }
 
  private:
