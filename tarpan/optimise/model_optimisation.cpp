@@ -52,22 +52,42 @@ std::vector<double> LikelihoodsOfSets(const treeInstance& tr) {
   return tr.multiBranch ? tr.perPartitionLH : std::vector<double>{tr.likelihood};
 }
 
+// The lengths of a tree, to put back those sets that have become worse since.
+class SavedLengths {
+ public:
+  explicit SavedLengths(const treeInstance& tr)
+      : likelihoods_(LikelihoodsOfSets(tr)), z_(tr.storage.z) {}
+
+  void RestoreBetter(treeInstance& tr) const {
+    const std::vector<double> now = LikelihoodsOfSets(tr);
+    for (std::size_t i = 0; i < z_.size(); ++i) {
+      const std::size_t set = i % now.size();
+      if (now[set] < likelihoods_[set]) tr.storage.z[i] = z_[i];
+    }
+    evaluateGenericInitrav(tr, tr.start);
+  }
+
+ private:
+  std::vector<double> likelihoods_;  // by set
+  std::vector<double> z_;
+};
+
 // Branch by branch, a set of lengths can also end at a worse place. `keepsBest` undoes that.
 void FitLengths(treeInstance& tr, double factor, bool keepsBest) {
-  const std::vector<double> before = LikelihoodsOfSets(tr);
-  const std::vector<double> lengths = tr.storage.z;
+  const SavedLengths before(tr);
   onlyInitrav(tr, tr.start);
   treeEvaluate(tr, factor);
-  if (!keepsBest) return;
-  const std::vector<double> after = LikelihoodsOfSets(tr);
-  for (std::size_t i = 0; i < lengths.size(); ++i) {
-    const std::size_t set = i % before.size();
-    if (after[set] < before[set]) tr.storage.z[i] = lengths[i];
-  }
-  evaluateGenericInitrav(tr, tr.start);
+  if (keepsBest) before.RestoreBetter(tr);
 }
 
-void FitRateHeterogeneity(treeInstance& tr, int maxCategories, int cycle, bool keepsBest) {
+// How far a fit goes.
+struct FitLimits {
+  int maxCategories;
+  double likelihoodEpsilon;
+  bool hasInvariableSites = true;  // false: their proportion stays
+};
+
+void FitRateHeterogeneity(treeInstance& tr, const FitLimits& limits, int cycle, bool keepsBest) {
   constexpr int kCatCycles = 3;
   switch (tr.rateHetModel) {
     case GAMMA:
@@ -76,14 +96,14 @@ void FitRateHeterogeneity(treeInstance& tr, int maxCategories, int cycle, bool k
       return;
     case GAMMA_I:
       optAlpha(tr);
-      optInvar(tr);
+      if (limits.hasInvariableSites) optInvar(tr);
       FitLengths(tr, 0.1, keepsBest);
       return;
     default:
       assert(tr.rateHetModel == CAT);
       if (cycle >= kCatCycles) return;
       evaluateGenericInitrav(tr, tr.start);
-      optimizeRateCategories(tr, maxCategories);
+      optimizeRateCategories(tr, limits.maxCategories);
   }
 }
 
@@ -112,20 +132,20 @@ void ChooseProteinModels(treeInstance& tr, bool keepsBest) {
 }
 
 // Fits one kind of parameter after the other, until a round gains no more than this.
-void RunRounds(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
+void RunRounds(treeInstance& tr, const FitLimits& limits) {
   bool keepsBest = false;
   for (int cycle = 0;; ++cycle) {
     const double before = tr.likelihood;
     const FitPosition start(tr);
     FitRates(tr);
     FitLengths(tr, 0.0625, keepsBest);
-    FitRateHeterogeneity(tr, maxCategories, cycle, keepsBest);
+    FitRateHeterogeneity(tr, limits, cycle, keepsBest);
     start.GoOn(tr);
     if (tr.estimatePerSiteAA) ChooseProteinModels(tr, keepsBest);
     const double gain = tr.likelihood - before;
     if (gain < 0.0) start.Restore(tr);
     printAAmatrix(tr, std::abs(gain));
-    if (std::abs(gain) <= likelihoodEpsilon) return;
+    if (std::abs(gain) <= limits.likelihoodEpsilon) return;
     // The lengths may go down for a while to get higher, but not round in circles.
     keepsBest = keepsBest || gain < 0.0;
   }
@@ -133,15 +153,17 @@ void RunRounds(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
 
 // On a tree that the data speak against, the lengths can have several peaks: a branch that has
 // shrunk to nothing hides what its neighbours could do. Other start lengths lead to the others.
-void TryOtherLengths(treeInstance& tr, int maxCategories, double likelihoodEpsilon) {
+void TryOtherLengths(treeInstance& tr, const FitLimits& limits) {
   for (const double z : {0.95, 0.7, 0.5}) {
     const FitPosition first(tr);
+    const SavedLengths lengths(tr);
     const double best = tr.likelihood;
     std::ranges::fill(tr.storage.z, z);
     evaluateGenericInitrav(tr, tr.start);
     treeEvaluate(tr, 1.0);
-    if (tr.likelihood > best + likelihoodEpsilon) {
-      RunRounds(tr, maxCategories, likelihoodEpsilon);
+    lengths.RestoreBetter(tr);
+    if (tr.likelihood > best + limits.likelihoodEpsilon) {
+      RunRounds(tr, limits);
     } else {
       first.Restore(tr);
     }
@@ -149,9 +171,9 @@ void TryOtherLengths(treeInstance& tr, int maxCategories, double likelihoodEpsil
 }
 
 // Slow sites and invariable ones can explain the same data, so the likelihood often has a second
-// peak where there are no invariable sites. This fits everything anew from there, too.
-void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef,
-                               double likelihoodEpsilon) {
+// peak where there are no invariable sites. This fits everything anew without them, as the plain
+// gamma model would, and goes on from there.
+void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
   const FitPosition first(tr);
   const double best = tr.likelihood;
   ResetParameters(tr, adef);
@@ -159,7 +181,11 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef,
   resetBranches(tr);
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, 0.25);
-  RunRounds(tr, adef.rateCategoryCount, likelihoodEpsilon);
+  limits.hasInvariableSites = false;
+  RunRounds(tr, limits);
+  TryOtherLengths(tr, limits);
+  limits.hasInvariableSites = true;
+  RunRounds(tr, limits);
   if (tr.likelihood >= best) return;
   const double second = tr.likelihood;
   first.Restore(tr);
@@ -181,12 +207,13 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   }
   if (testGaps) testGapped(tr);
   if (resetModel) treeEvaluate(tr, 0.25);
-  RunRounds(tr, adef.rateCategoryCount, likelihoodEpsilon);
+  const FitLimits limits = {adef.rateCategoryCount, likelihoodEpsilon};
+  RunRounds(tr, limits);
   // A coarse fit prepares a search, which looks for better trees anyway.
   constexpr double kCoarse = 1.0;
   if (!resetModel || likelihoodEpsilon >= kCoarse) return;
-  TryOtherLengths(tr, adef.rateCategoryCount, likelihoodEpsilon);
-  if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, likelihoodEpsilon);
+  TryOtherLengths(tr, limits);
+  if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, limits);
 }
 
 }  // namespace tarpan
