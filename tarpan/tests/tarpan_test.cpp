@@ -72,6 +72,31 @@ TEST_F(TarpanTest, FindsTheSameTreeOnAnyNumberOfThreads) {
   }
 }
 
+// The likelihood has several peaks here. The highest one has hardly any invariable sites.
+TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
+  Write("peaks.phy",
+        "10 20\n"
+        "a TTCTCTCCCTTTTGTAAGCA\n"
+        "b TTATATCCCCTCGGTAAGTA\n"
+        "c TTCTCACCCCCCTGTAAAAA\n"
+        "d TTATCTCCCTTCTGTAAGCA\n"
+        "e TTATATCCCCTCGGTAACTA\n"
+        "f TTCTCACCCCCCTGTAAAAA\n"
+        "g TTATACCCCTTCGGTAAGCA\n"
+        "h TTATCTCCCTTCTGTAAGCA\n"
+        "i TTATATCCCTTCGGTAAGAA\n"
+        "j TTATACCCCTTCGGTAAGCA\n");
+  Write("peaks.tree", "((a,((i,e),c)),((f,j),h),(g,(b,d)));\n");
+  const auto fit = [&](const std::string& model) {
+    const Outcome run = Run({"tarpanHPC-SSE3", "-f", "e", "-s", "peaks.phy", "-t", "peaks.tree",
+                             "-m", model, "-n", model});
+    return FinalLikelihood(run.output);
+  };
+  const double plain = fit("GTRGAMMA");
+  EXPECT_LT(plain, -100.0);
+  EXPECT_GT(fit("GTRGAMMAI"), plain - 0.1);
+}
+
 TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
   Write("few.phy", "5 4\na 0001\nb 0101\nc -?01\nd 0001\ne ?101\n");
   Write("few.tree", "(c,(b,a),(d,e));\n");
