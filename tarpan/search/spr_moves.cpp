@@ -42,7 +42,8 @@ struct Expectation {
 // Returns false when it was given up.
 bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& expected) {
   constexpr int kSmoothings = 32;
-  constexpr double kHope = 10.0;  // times the gain of the first smoothing
+  constexpr double kFastHope = 3.0;  // times the difference to the fast insertion
+  constexpr double kHope = 10.0;     // times the gain of the first smoothing
   const nodeptr r = q->back;
   const nodeptr s = p->back;
   const std::vector<double> start(tr.numBranches, defaultz);
@@ -67,7 +68,7 @@ bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& e
   newviewGeneric(tr, p);
   if (expected.wanted != unlikely) {
     const double before = evaluateGeneric(tr, p);
-    if (before + std::abs(before - expected.fast) <= expected.wanted) return false;
+    if (before + kFastHope * std::abs(before - expected.fast) <= expected.wanted) return false;
     localSmooth(tr, p, 1);
     const double gain = std::abs(evaluateGeneric(tr, p->next->next) - before);
     if (tr.likelihood + kHope * gain <= expected.wanted) return false;
