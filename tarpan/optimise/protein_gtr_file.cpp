@@ -51,10 +51,18 @@ void printAAmatrix(const treeInstance& tr, double improvement) {
 }
 
 void CheckProteinGtrNames(const treeInstance& tr) {
-  if (!AAisUnlinkedGTR(tr)) return;
+  const bool isLinked = AAisGTR(tr);
+  if (!isLinked && !AAisUnlinkedGTR(tr)) return;
   std::set<std::string> names;
   for (const partitionInfo& partition : tr.partitionData) {
     if (partition.dataType != AA_DATA || names.insert(partition.partitionName).second) continue;
+    if (isLinked) {
+      printBothOpen(
+          "\nWARNING: several protein partitions have the name %s. The file of their matrix will "
+          "hold the state frequencies of the last one.\n\n",
+          partition.partitionName.c_str());
+      continue;
+    }
     Refuse(
         "Several protein partitions have the name %s, but each writes its own matrix to a file of "
         "that name. Please rename them.\n",

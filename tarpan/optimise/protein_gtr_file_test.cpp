@@ -64,7 +64,10 @@ TEST_F(ProteinGtrFileTest, CantServeTwoMatrices) {
   tr.partitionData[1].partitionName = "p1";
   EXPECT_THROW(CheckProteinGtrNames(tr), RunEnd);
   for (partitionInfo& partition : tr.partitionData) partition.protModels = GTR;
+  testing::internal::CaptureStdout();
   CheckProteinGtrNames(tr);  // it is the same matrix
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              HasSubstr("several protein partitions have the name p1."));
 }
 
 }  // namespace

@@ -159,6 +159,7 @@ double testFreq(std::span<const double> a, std::span<const double> b) {
 void computeBootStopOnly(treeInstance& tr, const std::string& treeSetFileName,
                          const analysisDef& adef) {
   const File file = getNumberOfTrees(tr, treeSetFileName, adef);
+  printBothOpen("\n\nFound %d trees in File %s\n\n", tr.treeCount, treeSetFileName.c_str());
   const bool isByFrequency = tr.bootStopCriterion == FREQUENCY_STOP;
   if (isByFrequency) {
     printBothOpen("# Trees \t Average Pearson Coefficient \t # Permutations: pearson >= %f\n",
