@@ -211,7 +211,7 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   RunRounds(tr, limits);
   // A coarse fit prepares a search, which looks for better trees anyway.
   constexpr double kCoarse = 1.0;
-  if (!resetModel || likelihoodEpsilon >= kCoarse) return;
+  if (likelihoodEpsilon >= kCoarse) return;
   TryOtherLengths(tr, limits);
   if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, limits);
 }

@@ -99,7 +99,7 @@ class FinalScores {
   bool wasCat_;
 };
 
-void ImproveTree(treeInstance& tr, const topologyList& trees, int run) {
+void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& trees, int run) {
   constexpr int kMostNodes = 10;
   restoreTL(trees, tr, run);
   onlyInitrav(tr, tr.start);
@@ -109,8 +109,13 @@ void ImproveTree(treeInstance& tr, const topologyList& trees, int run) {
   tr.useSearchCutoff = false;
   sprState state;
   state.Thorough = true;
+  const double before = tr.likelihood;
   treeOptimizeThorough(tr, state, 1, kMostNodes);
   evaluateGenericInitrav(tr, tr.start);
+  // The model was fitted to the tree as it was.
+  if (tr.likelihood > before + adef.likelihoodEpsilon) {
+    FitModel(tr, adef, false, false, adef.likelihoodEpsilon);
+  }
   printBothOpen("Final GAMMA-based Score of best tree %f\n\n", tr.likelihood);
 }
 
@@ -137,7 +142,7 @@ void doInference(treeInstance& tr, analysisDef& adef) {
         "\n\nConducting final model optimizations on all %d trees under GAMMA-based models "
         "....\n\n",
         adef.numberOfRuns);
-    ImproveTree(tr, trees, FinalScores(tr, adef, trees).Compare(best));
+    ImproveTree(tr, adef, trees, FinalScores(tr, adef, trees).Compare(best));
     WriteBestTree(tr, adef);
   }
   printBothOpen("Program execution info written to %s\n", infoFile.infoFileName.c_str());

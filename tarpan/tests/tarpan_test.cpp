@@ -31,10 +31,15 @@ class TarpanTest : public common::ProgramTest {
   }
 };
 
-double FinalLikelihood(const std::string& text) {
-  const std::string label = "Final GAMMA  likelihood: ";
+double NumberAfter(const std::string& label, const std::string& text) {
   const std::size_t place = text.find(label);
   return place == std::string::npos ? 0.0 : std::strtod(&text[place + label.size()], nullptr);
+}
+double FinalLikelihood(const std::string& text) {
+  return NumberAfter("Final GAMMA  likelihood: ", text);
+}
+double ScoreOfBestTree(const std::string& text) {
+  return NumberAfter("Final GAMMA-based Score of best tree ", text);
 }
 
 TEST_F(TarpanTest, FitsTheModelToATree) {
@@ -120,14 +125,47 @@ TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
 
   const Outcome fit = Tarpan(
       {"tarpanHPC-SSE3", "-f", "e", "-t", "Tarpan_bestTree.r", "-m", "GTRGAMMA", "-n", "fit"});
-  const std::string label = "Final GAMMA-based Score of best tree ";
-  ASSERT_THAT(run.output, HasSubstr(label));
-  EXPECT_NEAR(std::stod(run.output.substr(run.output.find(label) + label.size())),
-              FinalLikelihood(fit.output), 0.1);
+  EXPECT_NEAR(ScoreOfBestTree(run.output), FinalLikelihood(fit.output), 0.1);
 
   search("again");
   EXPECT_EQ(Read("Tarpan_bestTree.again"), Read("Tarpan_bestTree.r"));
 }
+
+struct PeakCase {
+  std::string name, model, finalModel, alignment;
+};
+class PeakTest : public TarpanTest, public testing::WithParamInterface<PeakCase> {};
+
+TEST_P(PeakTest, ScoresTheBestTreeAsAFitToItDoes) {
+  Write("a.phy", GetParam().alignment);
+  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-m", GetParam().model, "-p", "1", "-n", "r"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  const Outcome fit = Tarpan({"tarpanHPC-SSE3", "-f", "e", "-t", "Tarpan_bestTree.r", "-m",
+                              GetParam().finalModel, "-n", "fit"});
+  EXPECT_LT(FinalLikelihood(fit.output), 0.0);
+  EXPECT_NEAR(ScoreOfBestTree(run.output), FinalLikelihood(fit.output), 0.1);
+}
+
+INSTANTIATE_TEST_SUITE_P(Data, PeakTest,
+                         testing::Values(PeakCase{"PeakWithoutInvariableSites", "GTRGAMMAI",
+                                                  "GTRGAMMAI",
+                                                  "5 12\n"
+                                                  "a GCGGCACTTGTG\n"
+                                                  "b GCGGCACACGTG\n"
+                                                  "c GCGGCACTTGTG\n"
+                                                  "d GCGGCACTTGTG\n"
+                                                  "e GGGGCACTTGTG\n"},
+                                         PeakCase{"TreeChangedInTheLastStep", "BINCAT", "BINGAMMA",
+                                                  "8 12\n"
+                                                  "a 111010010000\n"
+                                                  "b 000010110000\n"
+                                                  "c 100010110000\n"
+                                                  "d 100011110110\n"
+                                                  "e 001001110010\n"
+                                                  "f 001001010100\n"
+                                                  "g 001001010011\n"
+                                                  "h 100010110100\n"}),
+                         [](const auto& test) { return test.param.name; });
 
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
   Write("Tarpan_info.r", "old\n");
