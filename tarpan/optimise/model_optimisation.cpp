@@ -4,9 +4,11 @@
 #include <cassert>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
+#include "tarpan/base/random.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/gap_choice.hpp"
 #include "tarpan/likelihood/updates.hpp"
@@ -151,14 +153,27 @@ void RunRounds(treeInstance& tr, const FitLimits& limits) {
   }
 }
 
+// Makes some branches short and others long.
+void DrawLengths(treeInstance& tr, std::int64_t& seed) {
+  constexpr double kShortest = 0.005, kLongest = 2.0;
+  for (treeNode& p : tr.storage.nodes) {
+    if (p.back == nullptr || p.back < &p) continue;  // each branch once
+    const double length = kShortest * std::pow(kLongest / kShortest, randum(seed));
+    std::fill_n(p.z, tr.numBranches, std::exp(-length));
+    std::copy_n(p.z, tr.numBranches, p.back->z);
+  }
+}
+
 // On a tree that the data speak against, the lengths can have several peaks: a branch that has
 // shrunk to nothing hides what its neighbours could do. Other start lengths lead to the others.
 void TryOtherLengths(treeInstance& tr, const FitLimits& limits) {
-  for (const double z : {0.95, 0.7, 0.5}) {
+  constexpr int kStarts = 6;
+  std::int64_t seed = 12345;
+  for (int i = 0; i < kStarts; ++i) {
     const FitPosition first(tr);
     const SavedLengths lengths(tr);
     const double best = tr.likelihood;
-    std::ranges::fill(tr.storage.z, z);
+    DrawLengths(tr, seed);
     evaluateGenericInitrav(tr, tr.start);
     treeEvaluate(tr, 1.0);
     lengths.RestoreBetter(tr);

@@ -77,6 +77,31 @@ TEST_F(TarpanTest, FindsTheSameTreeOnAnyNumberOfThreads) {
   }
 }
 
+// The data speak against the tree, so its branch lengths have several peaks.
+TEST_F(TarpanTest, FitsATreeEquallyWellWhicheverTaxonComesFirst) {
+  const std::string first =
+      "a CTTCGCGGTTATATGATAT\n"
+      "b CTTTGCGGTTATATGATAT\n"
+      "c CTCCGCGTTTACGTGATAT\n"
+      "d CTTCGCAGTCATGTGATAT\n"
+      "e CTGTGCAGTCATGTGATAT\n"
+      "f CTTTGCGTTTAGATGATAT\n";
+  const std::string last =
+      "g CTTCGCAGTCATGTGATAT\n"
+      "h CTGCGCAGTTATGTGATAT\n";
+  Write("one.phy", "8 19\n" + first + last);
+  Write("two.phy", "8 19\n" + last + first);
+  Write("wrong.tree", "(b,(e,((g,f),h)),((d,a),c));\n");
+  const auto fit = [&](const std::string& name) {
+    const Outcome run = Run({"tarpanHPC-SSE3", "-f", "e", "-m", "GTRGAMMA", "-t", "wrong.tree",
+                             "-s", name + ".phy", "-n", name});
+    return FinalLikelihood(run.output);
+  };
+  const double likelihood = fit("one");
+  EXPECT_LT(likelihood, -70.0);
+  EXPECT_NEAR(fit("two"), likelihood, 0.1);
+}
+
 // The likelihood has several peaks here. The highest one has hardly any invariable sites.
 TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
   Write("peaks.phy",
