@@ -49,14 +49,14 @@ void treeOptimizeThorough(treeInstance& tr, sprState& state, int lo, int hi) {
     state.leastUsefulLH = trials < kFirstTrials ? unlikely : state.moveBaseLH - kHope * largestGain;
     rearrangeBIG(tr, state, tr.nodep[i], lo, hi);
     if (state.subtreeBestLH <= state.leastUsefulLH) continue;
-    const bool isBetter = state.bestMoveLH > state.moveBaseLH;
     tr.likelihood = state.moveBaseLH;
-    if (!isBetter) SaveTopology(tr, before);
+    SaveTopology(tr, before);
     restoreTreeFast(tr, state);
     quickSmoothLocal(tr, state.bestInsertBranch, kDepth);
     ++trials;
     largestGain = std::max(largestGain, std::abs(tr.likelihood - state.subtreeBestLH));
-    if (!isBetter && tr.likelihood < state.moveBaseLH) {
+    // Even a move that looked good can end here: single Newton steps may go too far.
+    if (tr.likelihood < state.moveBaseLH) {
       RecallTopology(before, tr);
       onlyInitrav(tr, tr.start);
     }

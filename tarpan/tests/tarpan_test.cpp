@@ -171,26 +171,37 @@ TEST_P(PeakTest, ScoresTheBestTreeAsAFitToItDoes) {
   EXPECT_NEAR(ScoreOfBestTree(run.output), FinalLikelihood(fit.output), 0.1);
 }
 
-INSTANTIATE_TEST_SUITE_P(Data, PeakTest,
-                         testing::Values(PeakCase{"PeakWithoutInvariableSites", "GTRGAMMAI",
-                                                  "GTRGAMMAI",
-                                                  "5 12\n"
-                                                  "a GCGGCACTTGTG\n"
-                                                  "b GCGGCACACGTG\n"
-                                                  "c GCGGCACTTGTG\n"
-                                                  "d GCGGCACTTGTG\n"
-                                                  "e GGGGCACTTGTG\n"},
-                                         PeakCase{"TreeChangedInTheLastStep", "BINCAT", "BINGAMMA",
-                                                  "8 12\n"
-                                                  "a 111010010000\n"
-                                                  "b 000010110000\n"
-                                                  "c 100010110000\n"
-                                                  "d 100011110110\n"
-                                                  "e 001001110010\n"
-                                                  "f 001001010100\n"
-                                                  "g 001001010011\n"
-                                                  "h 100010110100\n"}),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Data, PeakTest,
+    testing::Values(PeakCase{"PeakWithoutInvariableSites", "GTRGAMMAI", "GTRGAMMAI",
+                             "5 12\n"
+                             "a GCGGCACTTGTG\n"
+                             "b GCGGCACACGTG\n"
+                             "c GCGGCACTTGTG\n"
+                             "d GCGGCACTTGTG\n"
+                             "e GGGGCACTTGTG\n"},
+                    PeakCase{"TreeChangedInTheLastStep", "BINCAT", "BINGAMMA",
+                             "8 12\n"
+                             "a 111010010000\n"
+                             "b 000010110000\n"
+                             "c 100010110000\n"
+                             "d 100011110110\n"
+                             "e 001001110010\n"
+                             "f 001001010100\n"
+                             "g 001001010011\n"
+                             "h 100010110100\n"},
+                    PeakCase{"MovesThatMakeTheTreeWorse", "BINGAMMAI", "BINGAMMAI",
+                             "9 8\n"
+                             "a 0101-0-1\n"
+                             "b -1010001\n"
+                             "c 0-0--001\n"
+                             "d 010--0-1\n"
+                             "e 0--1000-\n"
+                             "f -11-000-\n"
+                             "g 01010-01\n"
+                             "h 0--10--1\n"
+                             "i 0101101-\n"}),
+    [](const auto& test) { return test.param.name; });
 
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
   Write("Tarpan_info.r", "old\n");
