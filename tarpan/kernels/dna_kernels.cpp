@@ -1,5 +1,6 @@
 #include "tarpan/kernels/derivatives.hpp"
 #include "tarpan/kernels/evaluate.hpp"
+#include "tarpan/kernels/graft.hpp"
 #include "tarpan/kernels/kernel_tables.hpp"
 #include "tarpan/kernels/update.hpp"
 
@@ -61,12 +62,37 @@ SIMD_CLONES BranchDerivatives coreGTRGAMMAINVAR(const ModelArrays& model, const 
                                                 Workspace& workspace) {
   return Derivatives<Dna, InvariantRates>(model, sites, table, branch, workspace);
 }
+SIMD_CLONES void weighCAT(const ModelArrays& model, const Sites& sites, const Side& subtree,
+                          double branch, double* table, Workspace& workspace) {
+  WeighSubtree<DnaCat, CatRates>(model, sites, subtree, branch, table, workspace);
+}
+SIMD_CLONES void weighGAMMA(const ModelArrays& model, const Sites& sites, const Side& subtree,
+                            double branch, double* table, Workspace& workspace) {
+  WeighSubtree<Dna, GammaRates>(model, sites, subtree, branch, table, workspace);
+}
+SIMD_CLONES ExactSum graftGTRCAT(const ModelArrays& model, const Sites& sites,
+                                 const GraftTask& task, Workspace& workspace) {
+  return ScoreGraft<DnaCat, CatRates>(model, sites, task, workspace);
+}
+SIMD_CLONES ExactSum GraftGamma(const ModelArrays& model, const Sites& sites, const GraftTask& task,
+                                Workspace& workspace) {
+  return ScoreGraft<Dna, GammaRates>(model, sites, task, workspace);
+}
+SIMD_WIDE ExactSum GraftGammaInPairs(const ModelArrays& model, const Sites& sites,
+                                     const GraftTask& task, Workspace& workspace) {
+  return ScoreGraft<WideDna, GammaRates>(model, sites, task, workspace);
+}
+ExactSum graftGTRGAMMA(const ModelArrays& model, const Sites& sites, const GraftTask& task,
+                       Workspace& workspace) {
+  static const bool isWide = common::simd::HasWideRegisters();
+  return (isWide ? GraftGammaInPairs : GraftGamma)(model, sites, task, workspace);
+}
 
 }  // namespace
 
 const RateModelKernels dnaKernels = {
-    {{newviewGTRCAT, evaluateGTRCAT, sumCAT, coreGTRCAT},
-     {newviewGTRGAMMA, evaluateGTRGAMMA, sumGAMMA, coreGTRGAMMA},
+    {{newviewGTRCAT, evaluateGTRCAT, sumCAT, coreGTRCAT, weighCAT, graftGTRCAT},
+     {newviewGTRGAMMA, evaluateGTRGAMMA, sumGAMMA, coreGTRGAMMA, weighGAMMA, graftGTRGAMMA},
      {newviewGTRGAMMA, evaluateGTRGAMMAINVAR, sumGAMMAINVAR, coreGTRGAMMAINVAR}}};
 
 }  // namespace tarpan

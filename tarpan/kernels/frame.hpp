@@ -40,7 +40,7 @@ struct ModelArrays {
   const double* eigenVectors = nullptr;
   const double* inverseEigenVectors = nullptr;  // rows of states - 1
   const double* tipVectors = nullptr;           // a row of `states` for each code
-  const double* frequencies = nullptr;          // read under GAMMA_I
+  const double* frequencies = nullptr;          // read under GAMMA_I and by grafts
   double invariantProportion = 0.0;             // read under GAMMA_I
 };
 
@@ -106,6 +106,13 @@ struct SumTableTask {
   double* table = nullptr;  // SiteLength for each site, whatever the storage
 };
 
+// Evaluates the tree with a subtree in the middle of a branch, without a vector for the new node.
+struct GraftTask {
+  Side first, second;               // the ends of the branch, at most one of them a tip
+  double branch = 0.0;              // logarithm of the value of either half
+  const double* subtree = nullptr;  // as weighSubtree made it
+};
+
 // Derivatives of the log likelihood by the logarithm of the branch value.
 struct BranchDerivatives {
   ExactSum first, second;
@@ -125,6 +132,14 @@ struct KernelSet {
   void (*sumTable)(const ModelArrays&, const Sites&, const SumTableTask&, Workspace&) = nullptr;
   BranchDerivatives (*derivatives)(const ModelArrays&, const Sites&, const double* table,
                                    double branch, Workspace&) = nullptr;
+
+  // These two are null where there are none. They don't serve sites with models of their own.
+  // Prepares the subtree at the other end of its branch: SiteLength for each site.
+  void (*weighSubtree)(const ModelArrays&, const Sites&, const Side& subtree, double branch,
+                       double* table, Workspace&) = nullptr;
+  // Returns the weighted sum of the sites' log likelihoods, without any scaling: three sides that
+  // are just not scaled have a product that a number can still hold.
+  ExactSum (*scoreGraft)(const ModelArrays&, const Sites&, const GraftTask&, Workspace&) = nullptr;
 };
 
 }  // namespace tarpan

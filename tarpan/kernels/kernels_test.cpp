@@ -198,6 +198,21 @@ class KernelTest : public testing::TestWithParam<KernelCase> {
     EXPECT_NEAR(derivatives.second, secondExpected, 1e-3 * (1 + std::abs(secondExpected)));
   }
 
+  void ExpectTextbookGraft(const TestNode& first, const TestNode& second, const TestNode& subtree) {
+    constexpr double kHalf = 0.15, kLength = 0.3;
+    common::AlignedVector<double> table(Width() * SiteLength(GetParam().states, Blocks()));
+    kernels_.weighSubtree(arrays_[0], sites_, subtree.AsSide(), -kLength, table.data(), workspace_);
+    double sum = kernels_.scoreGraft(
+        arrays_[0], sites_, {first.AsSide(), second.AsSide(), -kHalf, table.data()}, workspace_);
+    for (const TestNode* node : {&first, &second, &subtree}) {
+      for (std::size_t i = 0; i < node->scaling.size(); ++i) {
+        sum += weights_[i] * node->scaling[i] * std::log(SCALE_LIMIT);
+      }
+    }
+    const double expected = ExpectedSum(Join(first, kHalf, second, kHalf), subtree, kLength);
+    EXPECT_NEAR(sum, expected, 1e-11 * (1 + std::abs(expected)));
+  }
+
   static constexpr double kInvariant = 0.2;
   const KernelSet& kernels_ = PickKernels(GetParam().dataType, GetParam().rateModel);
   std::mt19937 random_{1};
@@ -263,6 +278,24 @@ TEST_P(KernelsTest, CanCountTheWeightOfScaledSites) {
                                        {tip.AsSide(), all.AsSide(), -0.2, nullptr}, workspace_);
   EXPECT_GT(scaledWeight_, 0);
   EXPECT_NEAR(sum + scaledWeight_ * std::log(SCALE_LIMIT), expected, 1e-11 * std::abs(expected));
+}
+
+TEST_P(KernelsTest, ScoreASubtreeInABranchLikeTheTreeThatHasIt) {
+  if (kernels_.scoreGraft == nullptr || models_.size() > 1) return;
+  for (const auto& [width, shrink] :
+       {std::pair{0, 0}, {1, 0}, {2, 0}, {3, 0}, {129, 0}, {37, -250}}) {
+    SCOPED_TRACE(width);
+    MakeSites(width);
+    const std::vector<bool> gaps = Gaps(0.5);
+    const TestNode tip = Tip(gaps);
+    const TestNode ab = Join(Tip(gaps), 0.1, Tip(gaps), 0.4, shrink);
+    const TestNode abc = Join(Tip(Gaps(0.5)), 0.3, ab, 0.2);
+    const TestNode de = Join(Tip(Gaps(0.5)), 0.5, Tip(gaps), 0.2, shrink);
+    ExpectTextbookGraft(abc, de, ab);
+    ExpectTextbookGraft(de, ab, tip);
+    ExpectTextbookGraft(tip, abc, de);
+    ExpectTextbookGraft(abc, tip, Tip(Gaps(0.0)));
+  }
 }
 
 // Trials come across sites that a model rules out.

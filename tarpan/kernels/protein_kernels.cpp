@@ -1,5 +1,6 @@
 #include "tarpan/kernels/derivatives.hpp"
 #include "tarpan/kernels/evaluate.hpp"
+#include "tarpan/kernels/graft.hpp"
 #include "tarpan/kernels/kernel_tables.hpp"
 #include "tarpan/kernels/update.hpp"
 
@@ -84,12 +85,21 @@ SIMD_CLONES BranchDerivatives coreGTRGAMMAPROTINVAR(const ModelArrays& model, co
                                                     Workspace& workspace) {
   return Derivatives<Protein, InvariantRates>(model, sites, table, branch, workspace);
 }
+SIMD_CLONES void weighGAMMAPROT(const ModelArrays& model, const Sites& sites, const Side& subtree,
+                                double branch, double* table, Workspace& workspace) {
+  WeighSubtree<Protein, GammaRates>(model, sites, subtree, branch, table, workspace);
+}
+SIMD_CLONES ExactSum graftGTRGAMMAPROT(const ModelArrays& model, const Sites& sites,
+                                       const GraftTask& task, Workspace& workspace) {
+  return ScoreGraft<Protein, GammaRates>(model, sites, task, workspace);
+}
 
 }  // namespace
 
 const RateModelKernels proteinKernels = {
     {{newviewGTRCATPROT, evaluateGTRCATPROT, sumGTRCATPROT, coreGTRCATPROT},
-     {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROT, sumGAMMAPROT, coreGTRGAMMAPROT},
+     {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROT, sumGAMMAPROT, coreGTRGAMMAPROT, weighGAMMAPROT,
+      graftGTRGAMMAPROT},
      {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROTINVAR, sumGAMMAPROTINVAR, coreGTRGAMMAPROTINVAR}}};
 
 }  // namespace tarpan

@@ -45,7 +45,20 @@ void EvaluateShare(const treeInstance& tr, SiteShare& share, bool everySite) {
   }
 }
 
-// Adds up the threads' values, then those of the partitions.
+// Lists what has to be computed to look at the tree between p and p->back.
+void ListEvaluation(treeInstance& tr, nodeptr p) {
+  if (!tr.multiGene) {
+    ListBranch(p, p->back, tr);
+    return;
+  }
+  const std::vector<nodeptr> ends = findNext(p, tr);
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    ListBranchMulti(ends[model], ends[model]->backs[model], tr, model);
+  }
+}
+
+}  // namespace
+
 double SumShares(treeInstance& tr) {
   double total = 0.0;
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
@@ -64,20 +77,6 @@ double SumShares(treeInstance& tr) {
   }
   return total;
 }
-
-// Lists what has to be computed to look at the tree between p and p->back.
-void ListEvaluation(treeInstance& tr, nodeptr p) {
-  if (!tr.multiGene) {
-    ListBranch(p, p->back, tr);
-    return;
-  }
-  const std::vector<nodeptr> ends = findNext(p, tr);
-  for (int model = 0; model < tr.NumberOfModels(); ++model) {
-    ListBranchMulti(ends[model], ends[model]->backs[model], tr, model);
-  }
-}
-
-}  // namespace
 
 double EvaluateTraversal(treeInstance& tr) {
   masterBarrier(tr, [&](SiteShare& share) { EvaluateShare(tr, share, false); });

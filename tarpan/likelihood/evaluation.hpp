@@ -19,6 +19,10 @@ double evaluateGenericVector(treeInstance& tr, nodeptr p);
 // The tree of one gene alone (-C). Returns its value and leaves `likelihood`.
 double evaluateGenericMulti(treeInstance& tr, nodeptr p, int model);
 
+// Adds up the values of the partitions that the threads have left in their shares, and leaves them
+// in `perPartitionLH`.
+double SumShares(treeInstance& tr);
+
 // Works off the lists of `tr.td` once more and evaluates the partitions that `executeModel` names;
 // the others keep their values and don't count. For new parameters on a tree that stays: after
 // evaluateGenericInitrav it computes all vectors, after evaluateGeneric at the same branch none.

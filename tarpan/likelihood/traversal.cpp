@@ -15,8 +15,8 @@ struct BranchSets {
   int first, last;
 };
 
-void AppendUpdate(nodeptr p, nodeptr q, nodeptr r, const BranchSets& sets, int mxtips,
-                  traversalDescriptor& descriptor) {
+void AppendUpdate(const treeNode* p, const treeNode* q, const treeNode* r, const BranchSets& sets,
+                  int mxtips, traversalDescriptor& descriptor) {
   const int tips = isTip(q->number, mxtips) + isTip(r->number, mxtips);
   if (tips == 1 && isTip(r->number, mxtips)) std::swap(q, r);
   const int tipCase = tips == 2 ? TIP_TIP : tips == 1 ? TIP_INNER : INNER_INNER;
@@ -58,6 +58,11 @@ void computeTraversalInfo(nodeptr p, traversalDescriptor& descriptor, int mxtips
 
 void computeTraversalInfoMulti(nodeptr p, traversalDescriptor& descriptor, int mxtips, int model) {
   ListUpdates(GeneTree{model}, p, false, {model, model + 1}, mxtips, descriptor);
+}
+
+void AppendUpdate(const treeNode& p, const treeNode& q, const treeNode& r, int mxtips,
+                  traversalDescriptor& descriptor) {
+  AppendUpdate(&p, &q, &r, AllSets(descriptor), mxtips, descriptor);
 }
 
 void ListBranch(nodeptr p, nodeptr q, treeInstance& tr) {

@@ -10,6 +10,11 @@ void computeTraversalInfo(nodeptr p, traversalDescriptor& descriptor, int mxtips
 // The same in the tree of one gene (-C).
 void computeTraversalInfoMulti(nodeptr p, traversalDescriptor& descriptor, int mxtips, int model);
 
+// Appends one update: p from its children q and r, each with its branch to p. Of these records only
+// the numbers and the branch values are read.
+void AppendUpdate(const treeNode& p, const treeNode& q, const treeNode& r, int mxtips,
+                  traversalDescriptor& descriptor);
+
 // Makes the list for a look at the branch between p and q: it is entry 0, and the vectors of both
 // ends that look elsewhere follow. p and q needn't be neighbours.
 void ListBranch(nodeptr p, nodeptr q, treeInstance& tr);

@@ -34,7 +34,8 @@ void CopyTipCodes(const treeInstance& tr, const partitionInfo& partition, Partit
   const auto undetermined = static_cast<std::uint8_t>(getUndetermined(partition.dataType));
   sites.tipCodes.resize(static_cast<std::size_t>(tr.mxtips) * sites.width);
   sites.gapVectorWords = sites.width / MASK_LENGTH + 1;
-  sites.gapBits.assign(2 * static_cast<std::size_t>(tr.mxtips) * sites.gapVectorWords, 0);
+  sites.gapBits.assign(
+      static_cast<std::size_t>(SpareNode(tr, tr.innerVectorCount)) * sites.gapVectorWords, 0);
   for (int tip = 1; tip <= tr.mxtips; ++tip) {
     const std::vector<std::uint8_t>& codes = tr.cdta.tipPatterns[tip];
     std::uint8_t* mine = &sites.tipCodes[(tip - 1) * static_cast<std::size_t>(sites.width)];
@@ -54,11 +55,11 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
   sites.width = std::max(0, (partition.upper - sites.firstPattern + threads - 1) / threads);
   CopyValuesOfPatterns(tr, sites);
   if (sites.width > 0) CopyTipCodes(tr, partition, sites);
-  const auto innerNodes = static_cast<std::size_t>(tr.innerVectorCount);
+  const auto vectors = 2 * static_cast<std::size_t>(tr.innerVectorCount);
   sites.perSiteLL.resize(static_cast<std::size_t>(sites.width));
-  sites.partialVectors.resize(innerNodes);
-  sites.siteScaling.resize(innerNodes);
-  sites.globalScaler.assign(2 * static_cast<std::size_t>(tr.mxtips), 0);
+  sites.partialVectors.resize(vectors);
+  sites.siteScaling.resize(vectors);
+  sites.globalScaler.assign(static_cast<std::size_t>(SpareNode(tr, tr.innerVectorCount)), 0);
   return sites;
 }
 

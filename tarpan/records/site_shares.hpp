@@ -28,7 +28,8 @@ struct PartitionSites {
     return tipCodes.data() + (tip - 1) * static_cast<std::size_t>(width);
   }
 
-  // By inner node number - mxtips - 1. They come into being when the node is first computed.
+  // By inner node number - mxtips - 1, then spare ones. They come into being when they are first
+  // computed.
   std::vector<common::AlignedVector<double>> partialVectors;
   std::vector<std::vector<int>> siteScaling;  // scaling events at each site below the node
   std::vector<std::uint64_t> globalScaler;    // by node number: their weighted total
@@ -41,7 +42,8 @@ struct PartitionSites {
     return gapBits.data() + static_cast<std::size_t>(node) * gapVectorWords;
   }
 
-  common::AlignedVector<double> sumBuffer;  // for the derivatives at one branch
+  common::AlignedVector<double> sumBuffer;      // for the derivatives at one branch
+  common::AlignedVector<double> subtreeBuffer;  // a subtree that is tried in many branches
   std::vector<double> perSiteLL;
 };
 

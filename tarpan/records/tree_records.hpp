@@ -185,6 +185,10 @@ struct treeData : treeOptions {
   NodeStorage storage;
 };
 
+// A node number for a vector beside those of the inner nodes, of which there are as many again. It
+// has no records.
+inline int SpareNode(const treeData& tr, int i) { return tr.mxtips + 1 + tr.innerVectorCount + i; }
+
 // All this with the threads that compute it. There is one for all of them: the main thread changes
 // it between jobs, and during a job everyone reads it.
 struct treeInstance : treeData {

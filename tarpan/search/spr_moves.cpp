@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/insertion_walk.hpp"
 #include "tarpan/likelihood/newton.hpp"
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/optimise/smoothing.hpp"
@@ -79,8 +80,7 @@ bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& e
 
 // Links p at q, with half of the branch on either side. The vector of p is out of date then.
 void LinkFast(const treeInstance& tr, nodeptr p, nodeptr q) {
-  std::vector<double> half = BranchValues(tr, q);
-  for (double& value : half) value = std::clamp(std::sqrt(value), zmin, zmax);
+  const std::vector<double> half = HalveBranch(BranchValues(tr, q));
   LinkBetween(p, q, half, q->back, half);
 }
 
@@ -124,7 +124,7 @@ class InsertionScan {
   }
   void addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo);
   void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
-  double testInsertBIG(nodeptr p, nodeptr q);
+  double testInsertBIG(nodeptr p, nodeptr q, InsertionWalk& walk);
   void TestThoroughly(nodeptr p);
   void NoteMove(nodeptr p, nodeptr q);
   bool PassesCutoff(double likelihood);
@@ -152,13 +152,15 @@ void InsertionScan::Run(nodeptr p, int lo) {
   newviewGeneric(tr_, p);
 }
 
-// Goes depth first, so that a vector is mostly turned for the branch next to the last one.
+// Goes depth first, as the walk has to.
 void InsertionScan::addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo) {
+  InsertionWalk walk(tr_, side, p->back);
   ListPlaces(p, side, 1, TaxaBehind(otherSide));
   while (!waiting_.empty()) {
     const Place place = waiting_.back();
     waiting_.pop_back();
-    if (place.distance >= lo && !PassesCutoff(testInsertBIG(p, place.q))) continue;
+    walk.GoTo(place.q, place.distance);
+    if (place.distance >= lo && !PassesCutoff(testInsertBIG(p, place.q, walk))) continue;
     if (place.distance < hi_) ListPlaces(p, place.q, place.distance + 1, place.near);
   }
 }
@@ -175,11 +177,8 @@ void InsertionScan::ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near
 }
 
 // Scores the tree with p inserted at q. That may not be the last word: see TestThoroughly.
-double InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
-  const InsertionUndo undo(tr_, p, q);
-  LinkFast(tr_, p, q);
-  getxnode(p->next);  // so that the vector and the score are computed in one go
-  evaluateGeneric(tr_, p);
+double InsertionScan::testInsertBIG(nodeptr p, nodeptr q, InsertionWalk& walk) {
+  walk.Score();
   if (state_.Thorough) {
     scores_.emplace_back(tr_.likelihood, q);
   } else {
@@ -217,9 +216,11 @@ void InsertionScan::NoteMove(nodeptr p, nodeptr q) {
     state_.bestPruneNode = p;
     state_.bestInsertBranch = q;
     state_.bestJoinBranchZ = joinBranchZ_;
-    state_.bestInsertZQ = BranchValues(tr_, p->next);
-    state_.bestInsertZR = BranchValues(tr_, p->next->next);
-    state_.bestInsertZS = BranchValues(tr_, p);
+    if (state_.Thorough) {
+      state_.bestInsertZQ = BranchValues(tr_, p->next);
+      state_.bestInsertZR = BranchValues(tr_, p->next->next);
+      state_.bestInsertZS = BranchValues(tr_, p);
+    }
   }
   state_.bestMoveLH = std::max(state_.bestMoveLH, tr_.likelihood);
 }
