@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <utility>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -191,6 +192,8 @@ double InsertionScan::testInsertBIG(nodeptr p, nodeptr q, InsertionWalk& walk) {
 // fast ones, if it is any good.
 void InsertionScan::TestThoroughly(nodeptr p) {
   constexpr std::size_t kMostPlaces = 12;
+  constexpr double kHope = 10.0;    // times what the fit brings at the best place
+  constexpr double kMargin = 20.0;  // where that is hardly anything
   if (scores_.size() > kMostPlaces) {
     std::vector<Score> sorted = scores_;
     std::ranges::nth_element(sorted, sorted.begin() + kMostPlaces, std::greater());
@@ -200,12 +203,16 @@ void InsertionScan::TestThoroughly(nodeptr p) {
   // order in the tree, which turns the fewest vectors.
   const auto best = std::ranges::max_element(scores_);
   if (best != scores_.end()) std::rotate(scores_.begin(), best, best + 1);
+  double hope = std::numeric_limits<double>::infinity();  // what the fit may bring elsewhere
   for (const auto& [fast, q] : scores_) {
-    const InsertionUndo undo(tr_, p, q);
     const double wanted = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
-    if (!InsertThorough(tr_, p, q, {wanted, fast})) continue;
-    evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
-    NoteMove(p, q);
+    if (fast + hope <= wanted) continue;
+    const InsertionUndo undo(tr_, p, q);
+    if (InsertThorough(tr_, p, q, {wanted, fast})) {
+      evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
+      NoteMove(p, q);
+    }
+    if (q == scores_.front().second) hope = kHope * std::max(tr_.likelihood - fast, 0.0) + kMargin;
   }
   scores_.clear();
 }
