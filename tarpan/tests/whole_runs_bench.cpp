@@ -76,6 +76,7 @@ void Sizes(benchmark::internal::Benchmark* run) {
 
 BENCHMARK_CAPTURE(Run, ModelFit, {"-f", "e", "-t", "a.tree"})->Apply(Sizes);
 BENCHMARK_CAPTURE(Run, DefaultSearch, {"-p", "1"})->Apply(Sizes);
+BENCHMARK_CAPTURE(Run, FullAnalysis, {"-f", "a", "-x", "1", "-p", "1", "-#", "100"})->Apply(Sizes);
 BENCHMARK_CAPTURE(Run, Placement, {"-f", "v", "-t", "a.tree", "-G", "0.01"}, 1'000)->Apply(Sizes);
 
 }  // namespace
