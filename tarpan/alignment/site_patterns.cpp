@@ -212,7 +212,6 @@ void SizeByPartitions(treeInstance& tr) {
   tr.fracchanges.assign(count, -1.0);
   tr.partitionContributions.assign(count, -1.0);
   tr.perPartitionLH.assign(count, 0.0);
-  tr.storedPerPartitionLH.assign(count, 0.0);
 }
 
 }  // namespace

@@ -156,7 +156,7 @@ struct treeData : treeOptions {
   // Likelihood.
   std::vector<traversalDescriptor> td;  // one, or (-C) one for each partition
   double likelihood = unlikely;
-  std::vector<double> perPartitionLH, storedPerPartitionLH;
+  std::vector<double> perPartitionLH;
   std::vector<double> perSiteLL;                // by pattern, not weighted
   std::vector<std::uint8_t> partitionSmoothed;  // by set of branch lengths
   std::vector<std::uint8_t> partitionConverged;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <string>
+#include <cassert>
 
 #include "tarpan/alignment/derived_alignments.hpp"
 #include "tarpan/analyses/ancestral_states.hpp"
@@ -10,7 +10,6 @@
 #include "tarpan/analyses/distances.hpp"
 #include "tarpan/analyses/tree_set_scores.hpp"
 #include "tarpan/analyses/tree_tests.hpp"
-#include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/models/model_start.hpp"
@@ -164,8 +163,8 @@ const Mode& FindMode(const analysisDef& adef) {
   const auto found = std::ranges::find_if(kModes, [&](const Mode& row) {
     return row.mode == adef.mode && (row.applies == nullptr || row.applies(adef));
   });
-  if (found != kModes.end()) return *found;
-  Refuse("\n Error, this analysis is not available in this version of Tarpan, exiting ...\n");
+  assert(found != kModes.end());
+  return *found;
 }
 
 }  // namespace tarpan

@@ -13,7 +13,7 @@ struct Mode {
   bool hasSummary;  // the report of finalizeInfoFile follows
 };
 
-// Ends the run with a message when this version can't do what the options ask for.
+// Every mode has one but those that end once the columns are read.
 const Mode& FindMode(const analysisDef& adef);
 
 }  // namespace tarpan
