@@ -14,19 +14,19 @@ namespace kestrel {
 namespace {
 
 std::string ShownName(const ModelOption& option) {
-  return std::string(*option.shown == '\0' ? option.name : option.shown);
+  return *option.shown == '\0' ? option.Name() : option.shown;
 }
 
 // Null for a keyword that stands by itself.
-const NumberForm* FindForm(const ModelOption& option) {
-  const auto* const form =
-      std::ranges::find(option.forms, optionValue.keyword, &NumberForm::keyword);
-  return form == option.forms.end() ? nullptr : form;
+const PriorForm* FindForm(const ModelOption& option) {
+  const PriorForm* form =
+      option.prior == nullptr ? nullptr : option.prior->Find(optionValue.keyword);
+  return form == nullptr || form->field.Read == nullptr ? nullptr : form;
 }
 
-std::size_t CountOf(const NumberForm& form) { return form.numbers(modelParams[0]).size(); }
+std::size_t CountOf(const PriorForm& form) { return form.field.Read(modelParams[0]).size(); }
 
-Status CheckNumbers(const NumberForm& form, NumberCheck::Moment moment) {
+Status CheckNumbers(const PriorForm& form, NumberCheck::Moment moment) {
   for (const NumberCheck& check : form.checks) {
     if (check.moment != moment) continue;
     const KesFlt value = check.value(optionValue.numbers);
@@ -35,19 +35,8 @@ Status CheckNumbers(const NumberForm& form, NumberCheck::Moment moment) {
   return NO_ERROR;
 }
 
-std::string Show(const NumberForm& form) {
-  std::string numbers;
-  for (std::size_t i = 0; i < optionValue.numbers.size(); ++i) numbers += i == 0 ? "#" : ",#";
-  std::string text(form.text);
-  if (text.empty()) text = std::string(form.keyword) + "(" + numbers + ")";
-  for (const KesFlt number : optionValue.numbers) {
-    text.replace(text.find('#'), 1, common::Format("%.*f", form.decimals, number));
-  }
-  return text;
-}
-
 Status StoreNumbers(const ModelOption& option) {
-  const NumberForm& form = *FindForm(option);
+  const PriorForm& form = *FindForm(option);
   std::vector<KesFlt>& numbers = optionValue.numbers;
   const std::size_t count = CountOf(form);
   if (numbers.size() < count) {
@@ -57,9 +46,9 @@ Status StoreNumbers(const ModelOption& option) {
   std::vector<int> divisions;
   if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
   for (const int division : divisions) {
-    std::ranges::copy(numbers, form.numbers(ChangeSettings(division)).begin());
+    std::ranges::copy(numbers, form.field.Write(ChangeSettings(division)).begin());
     if (CheckNumbers(form, NumberCheck::kStored) != NO_ERROR) return ERROR;
-    option.confirm(option, Show(form), division);
+    option.confirm(option, Show(*form.distribution, numbers, form.decimals), division);
     if (option.numbersStored != nullptr && option.numbersStored(division) != NO_ERROR) return ERROR;
   }
   parser.expecting = kAfterOption;
@@ -69,7 +58,7 @@ Status StoreNumbers(const ModelOption& option) {
 Status TakeNumber(const ModelOption& option, const std::string& tkn) {
   const std::optional<KesFlt> number = common::ParseNumber<KesFlt>(tkn);
   if (!number) return RefuseValue(option);
-  const NumberForm& form = *FindForm(option);
+  const PriorForm& form = *FindForm(option);
   std::vector<KesFlt>& numbers = optionValue.numbers;
   numbers.push_back(optionValue.isNegative && !form.isMagnitude ? -*number : *number);
   optionValue.isNegative = NO;
@@ -133,22 +122,21 @@ Status TakeToken(const ModelOption& option, const std::string& tkn) {
 
 Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
   // A whole keyword may be the beginning of another: Gamma and Gammamean.
-  const auto* const form = std::ranges::find_if(option.forms, [&tkn](const NumberForm& candidate) {
-    return IsSame(candidate.keyword, tkn) == kEqual;
-  });
-  if (form != option.forms.end()) {
-    optionValue.keyword = form->keyword;
+  const PriorForm* const whole = option.prior == nullptr ? nullptr : option.prior->Find(tkn);
+  if (whole != nullptr) {
+    optionValue.keyword = whole->distribution->keyword;
   } else if (IsArgValid(tkn, optionValue.keyword) != NO_ERROR) {
     return RefuseValue(option);
   }
   std::vector<int> divisions;
   if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
   const bool isComplete = FindForm(option) == nullptr;
+  const auto keyword = option.prior == nullptr ? option.keyword : option.prior->keyword;
   for (const int division : divisions) {
     ModelParams& settings = ChangeSettings(division);
-    if (option.keyword != nullptr) settings.*option.keyword = optionValue.keyword;
+    if (keyword != nullptr) settings.*keyword = optionValue.keyword;
     if (option.keywordStored != nullptr) option.keywordStored(division);
-    if (isComplete) option.confirm(option, settings.*option.keyword, division);
+    if (isComplete) option.confirm(option, settings.*keyword, division);
   }
   parser.expecting = isComplete ? kAfterOption : Expecting(TOKEN_LEFTPAREN);
   return NO_ERROR;
@@ -156,7 +144,7 @@ Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
 
 Status RefuseValue(const ModelOption& option) {
   if (*option.refusal != '\0') return Refuse("%s\n", option.refusal);
-  return Refuse("Invalid %s argument\n", std::string(option.name).c_str());
+  return Refuse("Invalid %s argument\n", option.Name().c_str());
 }
 
 ModelParams& ChangeSettings(int division) {
@@ -176,7 +164,7 @@ Status FindTargets(const ModelOption& option, const OptionScope& scope,
   return Refuse(
       "Warning: %s can be set only for partition containing %s.\t\t\t\t\t\t\tCurrently there is no "
       "active partition with such data.%s",
-      std::string(option.name).c_str(), scope.neededData, scope.warningEnd);
+      option.Name().c_str(), scope.neededData, scope.warningEnd);
 }
 
 void Confirm(const ModelOption& option, const std::string& value, int division) {

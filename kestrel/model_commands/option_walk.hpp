@@ -1,9 +1,7 @@
 #pragma once
 
-#include <array>
 #include <initializer_list>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +10,7 @@
 #include "kestrel/language/tokens.hpp"
 #include "kestrel/model_commands/division_lists.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 
@@ -34,34 +33,6 @@ constexpr int DataTypes(std::initializer_list<int> types) {
   return bits;
 }
 
-// What the numbers of a list have to fulfil.
-struct NumberCheck {
-  enum Moment {
-    kNever,
-    kEachRead,  // at every number
-    kFirstRead,
-    kSecondRead,
-    kComplete,  // once all are there
-    kStored,    // the same, but the settings keep numbers that are refused
-  };
-  Moment moment = kNever;
-  KesFlt (*value)(std::span<const KesFlt> numbers) = nullptr;  // of those read so far
-  KesFlt least = 0.0;
-  KesFlt most = 0.0;
-  const char* refusal = "";
-};
-
-// A keyword that is followed by numbers.
-struct NumberForm {
-  std::string_view keyword;
-  std::span<KesFlt> (*numbers)(ModelParams& settings) = nullptr;  // as many as the form takes
-  std::array<NumberCheck, 3> checks = {};
-  std::string_view text = {};  // in messages, '#' for each number; else "Keyword(#,#)"
-  int decimals = 2;
-  bool isShared = NO;     // a single number is shared out equally
-  bool isMagnitude = NO;  // a '-' is ignored
-};
-
 // An option of a command and what its value writes.
 struct ModelOption;
 
@@ -69,16 +40,18 @@ struct ModelOption;
 void Confirm(const ModelOption& option, const std::string& value, int division);
 
 struct ModelOption {
-  std::string_view name;                          // in the parameter table
+  std::string_view name = {};                     // in the parameter table
+  const PriorRow* prior = nullptr;                // gives name, keyword and forms of a prior
   const char* shown = "";                         // in messages, if that differs
   const char* refusal = "";                       // of its value; else "Invalid <name> argument"
   OptionScope scope = {};                         // who gets the value
   std::string ModelParams::*keyword = nullptr;    // null when it isn't kept
   void (*keywordStored)(int division) = nullptr;  // changes what depends on it
-  std::array<NumberForm, 5> forms = {};           // the other keywords stand by themselves
   int signedNumbers = 0;                          // how many, from the first, may be negative
   Status (*numbersStored)(int division) = nullptr;
   void (*confirm)(const ModelOption&, const std::string&, int) = Confirm;
+
+  std::string Name() const { return std::string(prior == nullptr ? name : prior->name); }
 };
 
 // What the current option has been given so far.

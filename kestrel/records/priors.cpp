@@ -1,0 +1,393 @@
+#include "kestrel/records/priors.hpp"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
+#include <type_traits>
+
+#include "common/format.hpp"
+#include "kestrel/base/text.hpp"
+
+namespace kestrel {
+namespace {
+
+using Numbers = std::span<const KesFlt>;
+using enum NumberCheck::Moment;
+using M = ModelParams;
+
+// The numbers of a settings field.
+template <auto Field, class Settings>
+auto NumbersOf(Settings& settings) {
+  if constexpr (std::is_same_v<decltype(Field), KesFlt M::*>) {
+    return std::span(&(settings.*Field), 1);
+  } else {
+    return std::span(settings.*Field);
+  }
+}
+template <auto Field>
+constexpr NumberField kAt = {
+    [](const M& settings) -> Numbers { return NumbersOf<Field>(settings); },
+    [](M& settings) -> std::span<KesFlt> { return NumbersOf<Field>(settings); }};
+
+KesFlt First(Numbers numbers) { return numbers.front(); }
+KesFlt Last(Numbers numbers) { return numbers.back(); }
+KesFlt Smallest(Numbers numbers) { return std::ranges::min(numbers); }
+KesFlt Sum(Numbers numbers) { return std::accumulate(numbers.begin(), numbers.end(), 0.0); }
+KesFlt SmallestStep(Numbers numbers) {
+  KesFlt smallest = numbers[1] - numbers[0];
+  for (std::size_t i = 2; i < numbers.size(); ++i) {
+    smallest = std::min(smallest, numbers[i] - numbers[i - 1]);
+  }
+  return smallest;
+}
+
+constexpr KesFlt kAboveZero = std::numeric_limits<KesFlt>::denorm_min();
+constexpr KesFlt kAboveMinusOne = -1.0 + std::numeric_limits<KesFlt>::epsilon() / 2.0;
+constexpr KesFlt kAboveTiny = kZero * (1.0 + std::numeric_limits<KesFlt>::epsilon());
+constexpr KesFlt kNoLimit = std::numeric_limits<KesFlt>::max();
+
+constexpr NumberCheck AtLeast(KesFlt limit, const char* refusal,
+                              NumberCheck::Moment moment = kEachRead) {
+  return {moment, moment >= kComplete ? First : Last, limit, kNoLimit, refusal};
+}
+constexpr NumberCheck AtMost(KesFlt limit, const char* refusal,
+                             NumberCheck::Moment moment = kEachRead) {
+  return {moment, Last, -kNoLimit, limit, refusal};
+}
+constexpr NumberCheck Within(KesFlt least, KesFlt most, const char* refusal) {
+  return {kEachRead, Last, least, most, refusal};
+}
+constexpr NumberCheck Positive(const char* refusal, NumberCheck::Moment moment = kEachRead) {
+  return AtLeast(kAboveZero, refusal, moment);
+}
+constexpr NumberCheck Rising(const char* refusal) {
+  return {kComplete, SmallestStep, kAboveZero, kNoLimit, refusal};
+}
+
+constexpr NumberCheck kBounds =
+    Rising("Lower value for uniform should be greater than upper value");
+constexpr NumberCheck kRate = Positive("Rate of the exponential must be positive");
+constexpr NumberCheck kGammaShape = Positive("Shape of the gamma must be positive", kFirstRead);
+constexpr NumberCheck kGammaRate =
+    Positive("Rate (inverse scale) of the gamma must be positive", kSecondRead);
+constexpr NumberCheck kHighestDirichlet =
+    AtMost(10000.0, "Dirichlet parameter cannot be greater than 10000.00");
+constexpr NumberCheck kLowestDirichlet =
+    AtLeast(0.0001F, "Dirichlet parameter cannot be less than 0.00");
+constexpr NumberCheck kHighestRate = AtMost(1000.0, "Rate value cannot be greater than 1000.00");
+constexpr NumberCheck kLowestRate = AtLeast(0.0001, "Rate value cannot be less than 0.00");
+constexpr NumberCheck kUpperToOne =
+    AtMost(1.0, "Upper value for uniform should be less than or equal to 1.0", kComplete);
+constexpr NumberCheck kLowerFromMinusOne =
+    AtLeast(-1.0, "Lower value for uniform should be greater than or equal to -1.0", kComplete);
+
+// Distributions of a single prior.
+constexpr Distribution kSymmetricDirichlet = {"Symdir", "Symmetric Dirichlet(#)"};
+constexpr Distribution kGammaByMean = {"Gamma", "Gamma Mean=# Var=#"};
+constexpr Distribution kGammaOfMeans = {"Gammamean", "Gamma Mean=<char. ave.> Var=#"};
+
+}  // namespace
+
+constexpr Distribution kFixed = {"Fixed"};
+constexpr Distribution kUniform = {"Uniform"};
+constexpr Distribution kExponential = {"Exponential"};
+constexpr Distribution kBeta = {"Beta"};
+constexpr Distribution kDirichlet = {"Dirichlet"};
+constexpr Distribution kGamma = {"Gamma"};
+constexpr Distribution kNormal = {"Normal"};
+constexpr Distribution kTruncatedNormal = {"Normal", "Truncated Normal(#,#)"};
+constexpr Distribution kLognormal = {"Lognormal"};
+
+// Substitution.
+
+constexpr PriorRow kTratioPr = {
+    "Tratiopr",
+    &M::tratioPr,
+    {{{&kBeta,
+       kAt<&M::tratioBeta>,
+       {AtMost(10000.0, "Beta parameter cannot be greater than 10000.00"),
+        AtLeast(0.0001F, "Beta parameter cannot be less than 0.00")}},
+      {&kFixed,
+       kAt<&M::tratioFix>,
+       {AtMost(1000.0, "Tratio cannot be greater than 1000.00", kStored)}}}}};
+
+constexpr PriorRow kRevMatPr = {"Revmatpr",
+                                &M::revMatPr,
+                                {{{.distribution = &kDirichlet,
+                                   .field = kAt<&M::revMatDir>,
+                                   .checks = {kHighestDirichlet, kLowestDirichlet},
+                                   .isShared = YES},
+                                  {&kFixed, kAt<&M::revMatFix>, {kHighestRate, kLowestRate}}}}};
+
+constexpr PriorRow kRevRatePr = {
+    "Revratepr",
+    nullptr,
+    {{{&kSymmetricDirichlet,
+       kAt<&M::revMatSymDir>,
+       {Positive("Symmetric Dirichlet parameter must be positive")}}}}};
+
+constexpr PriorRow kAaRevMatPr = {"Aarevmatpr",
+                                  &M::aaRevMatPr,
+                                  {{{.distribution = &kDirichlet,
+                                     .field = kAt<&M::aaRevMatDir>,
+                                     .checks = {kHighestDirichlet, kLowestDirichlet},
+                                     .isShared = YES},
+                                    {&kFixed, kAt<&M::aaRevMatFix>, {kHighestRate, kLowestRate}}}}};
+
+constexpr PriorRow kSymDirPr = {"Symdirihyperpr",
+                                &M::symPiPr,
+                                {{{&kUniform, kAt<&M::symBetaUni>, {kBounds}},
+                                  {&kExponential, kAt<&M::symBetaExp>, {kRate}},
+                                  {&kFixed,
+                                   kAt<&M::symBetaFix>,
+                                   {Positive("Symmetric Dirichlet parameter must be positive")}}}}};
+
+// Codon models.
+
+constexpr PriorRow kOmegaPr = {
+    "Omegapr",
+    &M::omegaPr,
+    {{{&kDirichlet, kAt<&M::omegaDir>, {kHighestDirichlet, kLowestDirichlet}},
+      {&kFixed,
+       kAt<&M::omegaFix>,
+       {AtMost(1000.0, "Omega ratio cannot be greater than 1000.00", kStored)}}}}};
+
+constexpr PriorRow kNy98Omega1Pr = {"Ny98omega1pr",
+                                    &M::ny98omega1Pr,
+                                    {{{&kBeta,
+                                       kAt<&M::ny98omega1Beta>,
+                                       {NumberCheck{kComplete, Smallest, kAboveZero, kNoLimit,
+                                                    "Beta parameter should be greater than 0"}}},
+                                      {&kFixed, kAt<&M::ny98omega1Fix>}}}};
+
+constexpr PriorRow kNy98Omega3Pr = {"Ny98omega3pr",
+                                    &M::ny98omega3Pr,
+                                    {{{&kUniform, kAt<&M::ny98omega3Uni>, {kBounds}},
+                                      {&kExponential, kAt<&M::ny98omega3Exp>, {kRate}},
+                                      {&kFixed, kAt<&M::ny98omega3Fix>}}}};
+
+constexpr PriorRow kM3OmegaPr = {
+    "M3omegapr",
+    &M::m3omegaPr,
+    {{{&kExponential},
+      {&kFixed,
+       kAt<&M::m3omegaFix>,
+       {Rising("The three omega values must be ordered, such that omega1 < omega2 < omega3")}}}}};
+
+constexpr PriorRow kCodonCatFreqPr = {
+    "Codoncatfreqs",
+    &M::codonCatFreqPr,
+    {{{&kDirichlet,
+       kAt<&M::codonCatDir>,
+       {kHighestDirichlet, Positive("Dirichlet parameter must be positive")}},
+      {&kFixed,
+       kAt<&M::codonCatFreqFix>,
+       {NumberCheck{kComplete, Sum, 0.999, 1.001, "Codon category frequencies must sum to 1"}}}}}};
+
+// Rates over sites.
+
+constexpr PriorRow kShapePr = {
+    "Shapepr",
+    &M::shapePr,
+    {{{&kUniform,
+       kAt<&M::shapeUni>,
+       {kBounds, AtMost(200.0, "Upper value for uniform cannot be greater than 200.00", kStored),
+        AtLeast(0.0001F, "Lower value for uniform cannot be less than 0.00", kStored)}},
+      {&kExponential, kAt<&M::shapeExp>, {kRate}},
+      {&kFixed,
+       kAt<&M::shapeFix>,
+       {AtMost(200.0, "Shape parameter cannot be greater than 200.00", kStored),
+        AtLeast(0.0001F, "Shape parameter cannot be less than 0.00", kStored)}}}}};
+
+constexpr PriorRow kPinvarPr = {
+    "Pinvarpr",
+    &M::pInvarPr,
+    {{{&kUniform, kAt<&M::pInvarUni>, {kBounds, kUpperToOne}},
+      {&kFixed,
+       kAt<&M::pInvarFix>,
+       {AtMost(1.0, "Value for Pinvar should be in the interval (0, 1)")}}}}};
+
+constexpr PriorRow kRateCorrPr = {
+    "Ratecorrpr",
+    &M::rateCorrPr,
+    {{{&kUniform, kAt<&M::rateCorrUni>, {kBounds, kUpperToOne, kLowerFromMinusOne}},
+      {&kFixed,
+       kAt<&M::rateCorrFix>,
+       {Within(kAboveMinusOne, 1.0, "Value for Ratecorrpr should be in the interval (-1, +1)")}}}}};
+
+constexpr PriorRow kCovSwitchPr = {
+    "Covswitchpr",
+    &M::covSwitchPr,
+    {{{&kUniform, kAt<&M::covSwitchUni>, {kBounds}},
+      {&kExponential, kAt<&M::covSwitchExp>, {kRate}},
+      {.distribution = &kFixed,
+       .field = kAt<&M::covSwitchFix>,
+       .checks = {Positive("Rate from off to on must be positive", kFirstRead)},
+       .decimals = 4}}}};
+
+// Continuous characters.
+
+constexpr PriorRow kBrownCorrPr = {
+    "Browncorrpr",
+    &M::brownCorrPr,
+    {{{&kUniform, kAt<&M::brownCorrUni>, {kBounds, kUpperToOne, kLowerFromMinusOne}},
+      {&kFixed,
+       kAt<&M::brownCorrFix>,
+       {Within(-1.0, 1.0, "Value for Browncorrpr should be in the interval (-1, +1)")}}}}};
+
+constexpr PriorRow kBrownScalePr = {
+    "Brownscalepr",
+    &M::brownScalePr,
+    {{{&kUniform, kAt<&M::brownScaleUni>, {kBounds}},
+      {&kGammaByMean,
+       kAt<&M::brownScaleGamma>,
+       {Positive("Mean of the gamma must be positive", kFirstRead),
+        Positive("Variance of the gamma must be positive", kSecondRead)}},
+      {&kGammaOfMeans,
+       kAt<&M::brownScaleGammaMean>,
+       {Positive("Variance of the gamma must be positive")}},
+      {&kFixed, kAt<&M::brownScaleFix>}}}};
+
+// Trees.
+
+constexpr PriorRow kUnconstrainedPr = {
+    "Unconstrained",
+    &M::unconstrainedPr,
+    {{{&kUniform,
+       kAt<&M::brlensUni>,
+       {NumberCheck{kComplete, First, 0.0, 1e-6, "Lower value for uniform must equal 0.0"},
+        kBounds}},
+      {&kExponential, kAt<&M::brlensExp>, {kRate}}}}};
+
+constexpr PriorRow kTreeAgePr = {
+    "Treeagepr",
+    &M::treeAgePr,
+    {{{&kExponential, kAt<&M::treeAgeExp>, {kRate}},
+      {&kGamma, kAt<&M::treeAgeGamma>, {kGammaShape, kGammaRate}},
+      {&kFixed, kAt<&M::treeAgeFix>, {Positive("Fixed tree age must be positive")}}}}};
+
+constexpr PriorRow kSpeciationPr = {
+    "Speciationpr",
+    &M::speciationPr,
+    {{{&kUniform, kAt<&M::speciationUni>, {kBounds}},
+      {&kExponential, kAt<&M::speciationExp>, {kRate}},
+      {&kFixed,
+       kAt<&M::speciationFix>,
+       {AtLeast(kAboveTiny, "Speciation rate cannot be fixed to 0.0")}}}}};
+
+constexpr PriorRow kExtinctionPr = {
+    "Extinctionpr",
+    &M::extinctionPr,
+    {{{&kBeta, kAt<&M::extinctionBeta>, {Positive("Beta parameter must be positive")}},
+      {&kFixed,
+       kAt<&M::extinctionFix>,
+       {AtMost(1.0, "Relative extinction rate must be in the range [0,1]")}}}}};
+
+constexpr PriorRow kPopSizePr = {
+    "Popsizepr",
+    &M::popSizePr,
+    {{{&kLognormal,
+       kAt<&M::popSizeLognormal>,
+       {Positive("Standard deviation of Lognormal must be a positive number", kSecondRead)}},
+      {&kGamma,
+       kAt<&M::popSizeGamma>,
+       {Positive("Shape (alpha) of Gamma must be a positive number", kFirstRead),
+        Positive("Rate (beta) of Gamma must be a positive number", kSecondRead)}},
+      {&kUniform,
+       kAt<&M::popSizeUni>,
+       {Positive("Lower value for Uniform must be a positive number", kFirstRead),
+        Rising("Lower value for Uniform should be greater than upper value")}},
+      {&kTruncatedNormal,
+       kAt<&M::popSizeNormal>,
+       {Positive("Mean of Truncated Normal must be a positive number", kFirstRead),
+        Positive("Standard deviation of Truncated Normal must be a positive number", kSecondRead)}},
+      {&kFixed, kAt<&M::popSizeFix>, {AtLeast(kAboveTiny, "Popsizepr cannot be fixed to 0.0")}}}}};
+
+constexpr PriorRow kGrowthPr = {
+    "Growthpr",
+    &M::growthPr,
+    {{{&kUniform, kAt<&M::growthUni>, {kBounds}},
+      {.distribution = &kExponential,
+       .field = kAt<&M::growthExp>,
+       .checks = {kRate},
+       .isMagnitude = YES},
+      {&kFixed, kAt<&M::growthFix>},
+      {&kNormal,
+       kAt<&M::growthNorm>,
+       {Positive("Variance for normal distribution should be greater than zero", kSecondRead)}}}}};
+
+// Clocks.
+
+constexpr PriorRow kClockRatePr = {
+    "Clockratepr",
+    &M::clockRatePr,
+    {{{&kFixed, kAt<&M::clockRateFix>, {Positive("Fixed clock rate must be positive")}, 6},
+      {&kNormal,
+       kAt<&M::clockRateNormal>,
+       {Positive("Mean of the normal must be positive", kFirstRead),
+        Positive("Standard deviation of the normal must be positive", kSecondRead)},
+       6},
+      {&kLognormal,
+       kAt<&M::clockRateLognormal>,
+       {Positive("Standard deviation of the lognormal must be positive", kSecondRead)},
+       6},
+      {&kExponential, kAt<&M::clockRateExp>, {kRate}, 6},
+      {&kGamma, kAt<&M::clockRateGamma>, {kGammaShape, kGammaRate}, 6}}}};
+
+constexpr PriorRow kCppRatePr = {
+    "Cppratepr",
+    &M::cppRatePr,
+    {{{&kFixed,
+       kAt<&M::cppRateFix>,
+       {Within(1e-5F, 100.0, "CPP rate must be in the range 0.000010 - 100.000000")}},
+      {&kExponential, kAt<&M::cppRateExp>, {kRate}}}}};
+
+constexpr PriorRow kCppMultDevPr = {
+    "Cppmultdevpr",
+    &M::cppMultDevPr,
+    {{{&kFixed,
+       kAt<&M::cppMultDevFix>,
+       {Within(1e-25F, 1e25F,
+               "The log standard deviation of rate multipliers must be in the range "
+               "0.000000 - 9999999562023526247432192.000000")}}}}};
+
+constexpr PriorRow kTk02VarPr = {
+    "TK02varpr",
+    &M::tk02varPr,
+    {{{&kFixed,
+       kAt<&M::tk02varFix>,
+       {Within(1e-5F, 100000.0, "Ratevar (nu) must be in the range 0.000010 - 100000.000000")}},
+      {&kExponential, kAt<&M::tk02varExp>, {kRate}},
+      {&kUniform, kAt<&M::tk02varUni>, {kBounds}}}}};
+
+constexpr PriorRow kIgrVarPr = {
+    "Igrvarpr",
+    &M::igrvarPr,
+    {{{&kFixed,
+       kAt<&M::igrvarFix>,
+       {Within(1e-5F, 100000.0, "Igrvar must be in the range 0.000010 - 100000.000000")}},
+      {&kExponential, kAt<&M::igrvarExp>, {kRate}},
+      {&kUniform, kAt<&M::igrvarUni>, {kBounds}}}}};
+
+const PriorForm* PriorRow::Find(std::string_view formKeyword) const {
+  const auto* const form = std::ranges::find_if(forms, [formKeyword](const PriorForm& candidate) {
+    return candidate.distribution != nullptr &&
+           StrCmpCaseInsensitive(candidate.distribution->keyword, formKeyword) == 0;
+  });
+  return form == forms.end() ? nullptr : form;
+}
+
+std::string Show(const Distribution& distribution, std::span<const KesFlt> numbers, int decimals) {
+  std::string text(distribution.text);
+  if (text.empty()) {
+    std::string places;
+    for (std::size_t i = 0; i < numbers.size(); ++i) places += i == 0 ? "#" : ",#";
+    text = std::string(distribution.keyword) + "(" + places + ")";
+  }
+  for (const KesFlt number : numbers) {
+    text.replace(text.find('#'), 1, common::Format("%.*f", decimals, number));
+  }
+  return text;
+}
+
+}  // namespace kestrel
