@@ -9,6 +9,7 @@
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/taxa.hpp"
@@ -23,14 +24,13 @@ struct Dimensions {
 };
 Dimensions dimensions;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 
-Status ExpectCount(std::string_view parmName) {
+Status CheckPlaceOf(std::string_view parmName) {
   if (parmName == "Ntax" && execution.inCharactersBlock) {
     return Refuse("You cannot define ntax in a characters block\n");
   }
   if (parmName == "Nchar" && execution.inTaxaBlock) {
     return Refuse("You cannot define nchar in a taxa block\n");
   }
-  parser.expecting = Expecting(TOKEN_NUMBER);
   return NO_ERROR;
 }
 
@@ -65,15 +65,13 @@ Status MakeMatrix() {
 Status DoDimensionsParm(std::string_view parmName, const std::string& tkn) {
   if (parser.inValidCommand) dimensions = {};
   parser.inValidCommand = NO;
-  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
-    parser.expecting = Expecting(TOKEN_EQUALS);
-    return NO_ERROR;
+  if (parser.expecting == Expecting(TOKEN_EQUALS) && CheckPlaceOf(parmName) != NO_ERROR) {
+    return ERROR;
   }
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) return ExpectCount(parmName);
+  if (!StepToValue(kNumberValue)) return NO_ERROR;
   const std::optional<int> count = ReadInteger(tkn);
   if (!count) return Refuse("Invalid argument for %s\n", std::string(parmName).c_str());
   (parmName == "Ntax" ? dimensions.ntax : dimensions.nchar) = count;
-  parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
   return NO_ERROR;
 }
 

@@ -8,13 +8,13 @@
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/state_codes.hpp"
 
 namespace kestrel {
 namespace {
 
-constexpr int kNextOption = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
 constexpr int kSymbol = Expecting(TOKEN_WORD) | Expecting(TOKEN_NUMBER) |
                         Expecting(TOKEN_QUESTION) | Expecting(TOKEN_DASH) |
                         Expecting(TOKEN_ASTERISK) | Expecting(TOKEN_EXCLAMATION) |
@@ -25,13 +25,9 @@ constexpr ListStyle kMixedList = {"Character", "partition",
                                       Expecting(TOKEN_RIGHTPAREN)};
 
 Status SetInterleave(const std::string& tkn) {
-  std::string value;
-  if (IsArgValid(tkn, value) != NO_ERROR) {
-    return Refuse("Invalid argument for interleaved data\n");
-  }
-  characters.isInterleaved = value == "Yes";
-  PrintMessage("Data matrix is %sinterleaved\n", characters.isInterleaved ? "" : "not ");
-  return NO_ERROR;
+  return StoreFlag(
+      characters.isInterleaved, tkn,
+      {"interleaved data", "Data matrix is interleaved", "Data matrix is not interleaved"});
 }
 
 // What a symbol stands for, and how messages speak of it.
@@ -79,7 +75,7 @@ Status SetDataType(const std::string& tkn) {
   SetAllToDivision(characters.numDivisions);
   for (CharInfo& info : characters.charInfo) info.charType = characters.dataType;
   PrintMessage("Data is %s\n", value.c_str());
-  parser.expecting = characters.isMixed ? Expecting(TOKEN_LEFTPAREN) : kNextOption;
+  parser.expecting = characters.isMixed ? Expecting(TOKEN_LEFTPAREN) : kAfterOption;
   return NO_ERROR;
 }
 
@@ -122,7 +118,7 @@ Status FinishMixed() {
   if (characters.numDivisions > 1) {
     PrintMessage("There are a total of %d default data divisions\n", characters.numDivisions);
   }
-  parser.expecting = kNextOption;
+  parser.expecting = kAfterOption;
   return NO_ERROR;
 }
 
@@ -151,17 +147,12 @@ Status SkipSymbols(const std::string& /*tkn*/) {
   constexpr int kAnything =
       ~(Expecting(TOKEN_COMMAND) | Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON));
   const bool isClosed = parser.expecting == Expecting(TOKEN_QUOTE) && parser.foundFirst;
-  parser.expecting = isClosed ? kNextOption : kAnything;
+  parser.expecting = isClosed ? kAfterOption : kAnything;
   parser.foundFirst = YES;
   return NO_ERROR;
 }
 
-struct Option {
-  std::string_view name;
-  int valueTypes;
-  Status (*take)(const std::string& tkn);
-};
-constexpr auto kOptions = std::to_array<Option>({
+constexpr auto kOptions = std::to_array<ValueOption>({
     {"Interleave", Expecting(TOKEN_WORD), SetInterleave},
     {"Datatype", Expecting(TOKEN_WORD), TakeDataType},
     {"Gap", kSymbol, [](const std::string& tkn) { return SetSymbol(kGap, tkn); }},
@@ -171,7 +162,7 @@ constexpr auto kOptions = std::to_array<Option>({
     {"Equate", 0, nullptr},
 });
 
-Status ExpectValue(const Option& option) {
+Status ExpectValue(const ValueOption& option) {
   if (option.name == "Equate") {
     return Refuse(
         "Error: Kestrel does not support 'Equate' macros; please remove or comment out\n");
@@ -199,19 +190,19 @@ Status CheckPlaceOfFormat() {
 
 Status DoFormatParm(std::string_view parmName, const std::string& tkn) {
   if (CheckPlaceOfFormat() != NO_ERROR) return ERROR;
-  const Option& option = *std::ranges::find(kOptions, parmName, &Option::name);
+  const ValueOption& option = *FindOption(kOptions, parmName);
   if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
     parser.foundFirst = NO;
     parser.expecting = Expecting(TOKEN_EQUALS);
     if (parmName != "Interleave") return NO_ERROR;
     characters.isInterleaved = YES;
-    parser.expecting |= kNextOption;
+    parser.expecting |= kAfterOption;
     return NO_ERROR;
   }
   // Between quotes a '=' is a symbol.
   if (parser.expecting == Expecting(TOKEN_EQUALS) && !parser.foundFirst) return ExpectValue(option);
-  if (option.name != "Datatype" && option.name != "Symbols") parser.expecting = kNextOption;
-  return option.take(tkn);
+  if (option.name != "Datatype" && option.name != "Symbols") parser.expecting = kAfterOption;
+  return option.store(tkn);
 }
 
 Status DoFormat() {

@@ -11,6 +11,7 @@
 #include "kestrel/help/page_layout.hpp"
 #include "kestrel/language/command_tables.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 
 namespace kestrel {
 namespace {
@@ -93,17 +94,8 @@ Status WriteManual() {
 }  // namespace
 
 Status DoManualParm(std::string_view parmName, const std::string& tkn) {
-  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
-    parser.expecting = Expecting(TOKEN_EQUALS);
-    return NO_ERROR;
-  }
   if (parmName != "Filename") return Refuse("Unknown parameter in Manual\n");
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) {
-    parser.expecting = Expecting(TOKEN_WORD);
-    parser.readWord = YES;
-    return NO_ERROR;
-  }
-  if (parser.expecting != Expecting(TOKEN_WORD)) return ERROR;
+  if (!StepToValue(kWholeWord)) return NO_ERROR;
   if (CheckNameLength(tkn) != NO_ERROR) return ERROR;
   settings.manFileName = tkn;
   parser.expecting = Expecting(TOKEN_SEMICOLON);

@@ -7,12 +7,11 @@
 #include <span>
 #include <vector>
 
-#include "common/parse_number.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
-#include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 #include "kestrel/model/chain_counts.hpp"
 #include "kestrel/model_commands/option_walk.hpp"
 #include "kestrel/numerics/random_variables.hpp"
@@ -25,25 +24,7 @@ namespace {
 
 using P = ChainParams;
 
-constexpr int kNext = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
-constexpr int kWord = Expecting(TOKEN_WORD);
-constexpr int kNumber = Expecting(TOKEN_NUMBER);
-constexpr int kWholeWord = 0;  // up to the next blank, with signs and dots
-
-std::optional<int> WholeNumber(const std::string& text) {
-  const std::optional<int> number = ReadInteger(text);
-  if (!number) {
-    PrintMessage("%s is not a whole number up to %d\n", text.c_str(),
-                 std::numeric_limits<int>::max());
-  }
-  return number;
-}
-
-std::optional<KesFlt> RealNumber(const std::string& text) {
-  const std::optional<KesFlt> number = common::ParseNumber<KesFlt>(text);
-  if (!number) PrintMessage("%s is not a number\n", text.c_str());
-  return number;
-}
+constexpr const char* kCountWanted = "a whole number up to 2147483647";
 
 // Options with a whole number.
 struct CountOption {
@@ -78,7 +59,7 @@ constexpr auto kCounts = std::to_array<CountOption>({
 });
 
 Status SetCount(const CountOption& option, const std::string& text) {
-  const std::optional<int> number = WholeNumber(text);
+  const std::optional<int> number = WholeNumber(text, kCountWanted);
   if (!number) return ERROR;
   if (*number < option.least) return Refuse("%s\n", option.refusal);
   chainParams.*option.field = *number;
@@ -120,9 +101,7 @@ Status SetProportion(const ProportionOption& option, const std::string& text) {
 struct FlagOption {
   std::string_view name;
   bool P::*field;
-  const char* refusal;  // "Invalid argument for <refusal>"
-  const char* yes;
-  const char* no;
+  FlagMessages messages;
 };
 constexpr auto kFlags = std::to_array<FlagOption>({
     {"Printall", &P::printAll, "Printall", "Printing all chains to screen",
@@ -159,16 +138,6 @@ constexpr auto kFlags = std::to_array<FlagOption>({
      "Setting FromPrior=No"},
 });
 
-Status SetFlag(const FlagOption& option, const std::string& text) {
-  std::string value;
-  if (IsArgValid(text, value) != NO_ERROR) {
-    return Refuse("Invalid argument for %s\n", option.refusal);
-  }
-  chainParams.*option.field = value == "Yes";
-  PrintMessage("%s\n", value == "Yes" ? option.yes : option.no);
-  return NO_ERROR;
-}
-
 // The number of runs or of chains, which the current analysis follows.
 struct ChainCount {
   int P::*field;
@@ -180,7 +149,7 @@ constexpr ChainCount kNruns = {&P::numRuns, "run", kMostRuns, ChangeNumRuns};
 constexpr ChainCount kNchains = {&P::numChains, "chain", kMostChains, ChangeNumChains};
 
 Status SetChainCount(const ChainCount& option, const std::string& text) {
-  const std::optional<int> number = WholeNumber(text);
+  const std::optional<int> number = WholeNumber(text, kCountWanted);
   if (!number) return ERROR;
   if (*number < 1) return Refuse("Too few %ss (minimum of 1 %s)\n", option.shown, option.shown);
   if (*number > option.most) {
@@ -205,7 +174,7 @@ Status SetFileName(const std::string& text) {
 }
 
 Status SetRunIdSeed(const std::string& text) {
-  const std::optional<int> number = WholeNumber(text);
+  const std::optional<int> number = WholeNumber(text, kCountWanted);
   if (!number) return ERROR;
   settings.runIDSeed = ToSeed(*number);
   PrintMessage("Setting run ID [stamp] seed to %d [for GRID use]\n", *number);
@@ -242,9 +211,9 @@ Status SetStartChoice(std::string P::*field, const char* option, const std::stri
 }
 
 Status SetSaveBrlens(const std::string& text) {
-  std::string value;
-  if (IsArgValid(text, value) != NO_ERROR) return Refuse("Invalid argument for savebrlens\n");
-  if (value == "No") {
+  const std::optional<std::string> value = Keyword(text, "savebrlens");
+  if (!value) return ERROR;
+  if (*value == "No") {
     PrintMessage(
         "WARNING: Ignoring savebrlens setting; since version 3.2, branch lengths are always "
         "saved\n");
@@ -253,37 +222,33 @@ Status SetSaveBrlens(const std::string& text) {
 }
 
 // Options with a single value of another kind.
-struct OtherOption {
-  std::string_view name;
-  int valueTypes;
-  Status (*apply)(const std::string& text);
-};
-constexpr auto kOthers = std::to_array<OtherOption>({
-    {"Nruns", kNumber, SetNumRuns},
-    {"Nchains", kNumber, [](const std::string& text) { return SetChainCount(kNchains, text); }},
+constexpr auto kOthers = std::to_array<ValueOption>({
+    {"Nruns", kNumberValue, SetNumRuns},
+    {"Nchains", kNumberValue,
+     [](const std::string& text) { return SetChainCount(kNchains, text); }},
     {"Filename", kWholeWord, SetFileName},
     {"Runidseed", kWholeWord, SetRunIdSeed},
-    {"Alpha", kNumber, SetAlpha},
-    {"Diagnstat", kWord, SetDiagnStat},
-    {"Starttree", kWord,
+    {"Alpha", kNumberValue, SetAlpha},
+    {"Diagnstat", kWordValue, SetDiagnStat},
+    {"Starttree", kWordValue,
      [](const std::string& text) { return SetStartChoice(&P::startTree, "Starttree", text); }},
-    {"Startparams", kWord,
+    {"Startparams", kWordValue,
      [](const std::string& text) { return SetStartChoice(&P::startParams, "Startparams", text); }},
-    {"Savebrlens", kWord, SetSaveBrlens},
+    {"Savebrlens", kWordValue, SetSaveBrlens},
 });
 
 // One number, or a list such as "(1.0,0.5)".
 Status TakeTemp(const std::string& tkn) {
   std::vector<KesFlt>& numbers = optionValue.numbers;
   if (tkn == "=") {
-    parser.expecting = kNumber | Expecting(TOKEN_LEFTPAREN);
+    parser.expecting = kNumberValue | Expecting(TOKEN_LEFTPAREN);
   } else if (tkn == "(" || tkn == ",") {
     optionValue.keyword = "List";
-    parser.expecting = kNumber;
+    parser.expecting = kNumberValue;
   } else if (tkn == ")") {
     chainParams.userDefinedTemps = YES;
     chainParams.userTemps = numbers;
-    parser.expecting = kNext;
+    parser.expecting = kAfterOption;
     PrintMessage("Setting user-defined temperatures\n");
   } else {
     const std::optional<KesFlt> number = RealNumber(tkn);
@@ -296,7 +261,7 @@ Status TakeTemp(const std::string& tkn) {
     if (!optionValue.keyword.empty()) return NO_ERROR;
     chainParams.userDefinedTemps = NO;
     chainParams.chainTemp = *number;
-    parser.expecting = kNext;
+    parser.expecting = kAfterOption;
     PrintMessage("Setting heating parameter to %f\n", *number);
   }
   return NO_ERROR;
@@ -319,7 +284,7 @@ Status StoreReweight() {
   std::array<KesFlt, 3>& scheme = chainParams.weightScheme;
   if (optionValue.numbers[0] >= 100.0) return Refuse("Cannot decrease weight of all characters\n");
   std::ranges::copy(optionValue.numbers, scheme.begin());
-  parser.expecting = kNext;
+  parser.expecting = kAfterOption;
   PrintMessage("Setting reweighting parameter to (%1.2f v, %1.2f ^) increment = %1.2f\n", scheme[0],
                scheme[1], scheme[2]);
   return NO_ERROR;
@@ -335,7 +300,7 @@ Status TakeReweight(const std::string& tkn) {
   }
   if (tkn == "(" || tkn == ",") {
     if (tkn == "(") chainParams.weightScheme = ChainParams().weightScheme;
-    parser.expecting = kNumber;
+    parser.expecting = kNumberValue;
     return NO_ERROR;
   }
   if (tkn == ")") return StoreReweight();
@@ -366,27 +331,23 @@ Status RefuseOption(std::string_view name) {
   return ERROR;
 }
 
-template <class Table>
-auto Find(const Table& table, std::string_view name) {
-  const auto* const row =
-      std::ranges::find_if(table, [=](const auto& r) { return r.name == name; });
-  return row == table.end() ? nullptr : row;
-}
-
 // What may follow the '=' of an option with a single value; none for the other options.
 std::optional<int> ValueTypes(std::string_view name) {
-  if (const auto* option = Find(kCounts, name)) return option->isSigned ? kWholeWord : kNumber;
-  if (Find(kProportions, name)) return kNumber;
-  if (Find(kFlags, name)) return kWord;
-  if (const auto* option = Find(kOthers, name)) return option->valueTypes;
+  if (const auto* option = FindOption(kCounts, name))
+    return option->isSigned ? kWholeWord : kNumberValue;
+  if (FindOption(kProportions, name)) return kNumberValue;
+  if (FindOption(kFlags, name)) return kWordValue;
+  if (const auto* option = FindOption(kOthers, name)) return option->valueTypes;
   return std::nullopt;
 }
 
 Status SetValue(std::string_view name, const std::string& text) {
-  if (const auto* option = Find(kCounts, name)) return SetCount(*option, text);
-  if (const auto* option = Find(kProportions, name)) return SetProportion(*option, text);
-  if (const auto* option = Find(kFlags, name)) return SetFlag(*option, text);
-  return Find(kOthers, name)->apply(text);
+  if (const auto* option = FindOption(kCounts, name)) return SetCount(*option, text);
+  if (const auto* option = FindOption(kProportions, name)) return SetProportion(*option, text);
+  if (const auto* option = FindOption(kFlags, name)) {
+    return StoreFlag(chainParams.*option->field, text, option->messages);
+  }
+  return FindOption(kOthers, name)->store(text);
 }
 
 }  // namespace
@@ -402,13 +363,7 @@ Status DoMcmcParm(std::string_view parmName, const std::string& tkn) {
   if (parmName == "Reweight") return TakeReweight(tkn);
   const std::optional<int> types = ValueTypes(parmName);
   if (!types) return RefuseOption(parmName);
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) {
-    parser.readWord = *types == kWholeWord;
-    parser.expecting = parser.readWord ? kWord : *types;
-    return NO_ERROR;
-  }
-  parser.expecting = kNext;
-  return SetValue(parmName, tkn);
+  return StepToValue(*types) ? SetValue(parmName, tkn) : NO_ERROR;
 }
 
 Status DoSsParm(std::string_view parmName, const std::string& tkn) {

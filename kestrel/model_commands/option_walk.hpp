@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/language/tokens.hpp"
+#include "kestrel/language/value_options.hpp"
 #include "kestrel/model_commands/division_lists.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/priors.hpp"
@@ -62,8 +62,6 @@ struct GivenValue {
   bool isNegative = NO;  // a '-' was read, its number is due
 };
 inline GivenValue optionValue;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
-
-inline constexpr int kAfterOption = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
 
 // Takes what the three commands have in common: the name of each option and the applyto list. No
 // answer for a token that belongs to the option's value. `needsMatrix` is the refusal without data.

@@ -8,7 +8,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/base/text.hpp"
-#include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/model_commands/display_lines.hpp"
 #include "kestrel/records/characters.hpp"
@@ -94,18 +94,10 @@ void ShowMoves(bool used) {
 
 // Allavailable is the only parameter.
 Status DoShowmovesParm(std::string_view /*parmName*/, const std::string& tkn) {
-  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
-    parser.expecting = Expecting(TOKEN_EQUALS);
-    return NO_ERROR;
-  }
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) {
-    parser.expecting = Expecting(TOKEN_WORD);
-    return NO_ERROR;
-  }
-  std::string value;
-  if (IsArgValid(tkn, value) != NO_ERROR) return Refuse("Invalid argument for allavailable\n");
-  settings.showmovesParams = value == "Yes";
-  parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
+  if (!StepToValue(kWordValue)) return NO_ERROR;
+  const std::optional<std::string> value = Keyword(tkn, "allavailable");
+  if (!value) return ERROR;
+  settings.showmovesParams = *value == "Yes";
   return NO_ERROR;
 }
 

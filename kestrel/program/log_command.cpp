@@ -5,6 +5,7 @@
 #include "kestrel/base/processes.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 
 namespace kestrel {
 namespace {
@@ -26,18 +27,9 @@ void SwitchLog(bool on) {
 }
 
 Status SetFileName(const std::string& token) {
-  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
-    parser.expecting = Expecting(TOKEN_EQUALS);
-    return NO_ERROR;
-  }
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) {
-    parser.expecting = Expecting(TOKEN_WORD);
-    parser.readWord = YES;
-    return NO_ERROR;
-  }
+  if (!StepToValue(kWholeWord)) return NO_ERROR;
   if (CheckNameLength(token) != NO_ERROR) return ERROR;
   request.fileName = token;
-  parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
   return NO_ERROR;
 }
 
@@ -53,7 +45,7 @@ Status DoLogParm(std::string_view parmName, const std::string& tkn) {
   if (parmName == "Stop") SwitchLog(NO);
   if (parmName == "Replace") request.replace = YES;
   if (parmName == "Append") request.replace = NO;
-  parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
+  parser.expecting = kAfterOption;
   return NO_ERROR;
 }
 

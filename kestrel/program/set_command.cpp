@@ -6,12 +6,14 @@
 #include <span>
 #include <utility>
 
+#include "common/format.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/data/character_partitions.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/value_options.hpp"
 #include "kestrel/likelihood/beagle_resources.hpp"
 #include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/model/link_table.hpp"
@@ -23,29 +25,18 @@
 namespace kestrel {
 namespace {
 
-// The full keyword, or none after a message.
-std::string Keyword(const char* option, const std::string& text) {
-  std::string value;
-  if (IsArgValid(text, value) == NO_ERROR) return value;
-  PrintMessage("Invalid argument for %s\n", option);
-  return "";
-}
-
 Status SetFlag(bool& flag, const char* option, const std::string& text, const char* yes = "yes",
                const char* no = "no") {
-  const std::string value = Keyword(option, text);
-  if (value.empty()) return ERROR;
-  flag = value == "Yes";
-  PrintMessage("Setting %s to %s\n", option, flag ? yes : no);
-  return NO_ERROR;
+  const std::string setting = common::Format("Setting %s to ", option);
+  return StoreFlag(flag, text, {option, (setting + yes).c_str(), (setting + no).c_str()});
 }
 
 Status SetUserLevel(const std::string& text) {
-  const std::string value = Keyword("userlevel", text);
-  if (value.empty()) return ERROR;
-  const int level = value == "Standard" ? USERLEVEL_STANDARD : USERLEVEL_DEVELOPER;
+  const std::optional<std::string> value = Keyword(text, "userlevel");
+  if (!value) return ERROR;
+  const int level = *value == "Standard" ? USERLEVEL_STANDARD : USERLEVEL_DEVELOPER;
   if (std::exchange(settings.userLevel, level) != level) SetMoves();
-  PrintMessage("Setting userlevel to %s\n", value.c_str());
+  PrintMessage("Setting userlevel to %s\n", value->c_str());
   return NO_ERROR;
 }
 
@@ -99,9 +90,9 @@ bool ChangeBeagleFlags(long off, long on) {
 }
 
 Status SetBeagleDevice(const std::string& text) {
-  const std::string value = Keyword("beagledevice", text);
-  if (value.empty()) return ERROR;
-  if (value == "Gpu") {
+  const std::optional<std::string> value = Keyword(text, "beagledevice");
+  if (!value) return ERROR;
+  if (*value == "Gpu") {
     BeagleAddGPUDevicesToList(beagleSettings.beagleResource);
     if (ChangeBeagleFlags(kBeagleCpu, kBeagleGpu)) PrintMessage("Setting beagledevice to GPU\n");
   } else {
@@ -112,9 +103,9 @@ Status SetBeagleDevice(const std::string& text) {
 }
 
 Status SetBeaglePrecision(const std::string& text) {
-  const std::string value = Keyword("beagleprecision", text);
-  if (value.empty()) return ERROR;
-  const bool isSingle = value == "Single";
+  const std::optional<std::string> value = Keyword(text, "beagleprecision");
+  if (!value) return ERROR;
+  const bool isSingle = *value == "Single";
   if (ChangeBeagleFlags(isSingle ? kBeagleDouble : kBeagleSingle,
                         isSingle ? kBeagleSingle : kBeagleDouble)) {
     PrintMessage("Setting beagleprecision to %s\n", isSingle ? "single" : "double");
@@ -123,20 +114,20 @@ Status SetBeaglePrecision(const std::string& text) {
 }
 
 Status SetBeagleFlag(long flag, const char* option, const std::string& text) {
-  const std::string value = Keyword(option, text);
-  if (value.empty()) return ERROR;
-  const bool on = value == "Yes";
+  const std::optional<std::string> value = Keyword(text, option);
+  if (!value) return ERROR;
+  const bool on = *value == "Yes";
   if (ChangeBeagleFlags(flag, on ? flag : 0))
-    PrintMessage("Setting %s to %s\n", option, value.c_str());
+    PrintMessage("Setting %s to %s\n", option, value->c_str());
   return NO_ERROR;
 }
 
 Status SetBeagleScaling(const std::string& text) {
-  const std::string value = Keyword("beaglescaling", text);
-  if (value.empty()) return ERROR;
+  const std::optional<std::string> value = Keyword(text, "beaglescaling");
+  if (!value) return ERROR;
   beagleSettings.beagleScalingScheme =
-      value == "Always" ? BEAGLE_SCALE_ALWAYS : BEAGLE_SCALE_DYNAMIC;
-  PrintMessage("Setting beaglescaling to %s\n", value.c_str());
+      *value == "Always" ? BEAGLE_SCALE_ALWAYS : BEAGLE_SCALE_DYNAMIC;
+  PrintMessage("Setting beaglescaling to %s\n", value->c_str());
   return NO_ERROR;
 }
 
@@ -211,80 +202,61 @@ Status ChooseSpeciespartition(const std::string& text) {
   return SetUpAfresh();
 }
 
-struct Option {
-  std::string_view name;
-  int valueTypes;
-  Status (*apply)(const std::string& text);
-};
-constexpr int kWord = Expecting(TOKEN_WORD);
-constexpr int kNumber = Expecting(TOKEN_NUMBER);
-constexpr int kWholeWord = 0;  // up to the next blank, with signs and slashes
-
-constexpr auto kOptions = std::to_array<Option>({
-    {"Autoclose", kWord,
+constexpr auto kOptions = std::to_array<ValueOption>({
+    {"Autoclose", kWordValue,
      [](const std::string& text) { return SetFlag(settings.autoClose, "autoclose", text); }},
-    {"Nowarnings", kWord,
+    {"Nowarnings", kWordValue,
      [](const std::string& text) { return SetFlag(settings.noWarn, "nowarnings", text); }},
-    {"Quitonerror", kWord,
+    {"Quitonerror", kWordValue,
      [](const std::string& text) { return SetFlag(settings.quitOnError, "quitonerror", text); }},
-    {"Autoreplace", kWord,
+    {"Autoreplace", kWordValue,
      [](const std::string& text) { return SetFlag(settings.autoOverwrite, "autoreplace", text); }},
-    {"Scientific", kWord,
+    {"Scientific", kWordValue,
      [](const std::string& text) {
        return SetFlag(settings.scientific, "Scientific", text, "Yes", "No");
      }},
-    {"Userlevel", kWord, SetUserLevel},
-    {"Npthreads", kNumber, SetNumberOfThreads},
-    {"Precision", kNumber, SetPrecision},
-    {"Partition", kWord | kNumber, ChoosePartition},
-    {"Speciespartition", kWord | kNumber, ChooseSpeciespartition},
+    {"Userlevel", kWordValue, SetUserLevel},
+    {"Npthreads", kNumberValue, SetNumberOfThreads},
+    {"Precision", kNumberValue, SetPrecision},
+    {"Partition", kWordValue | kNumberValue, ChoosePartition},
+    {"Speciespartition", kWordValue | kNumberValue, ChooseSpeciespartition},
     {"Seed", kWholeWord,
      [](const std::string& text) { return SetSeed(settings.globalSeed, "seed", text); }},
     {"Swapseed", kWholeWord,
      [](const std::string& text) { return SetSeed(settings.swapSeed, "swapseed", text); }},
     {"Dir", kWholeWord, SetDirectory},
-    {"Usebeagle", kWord,
+    {"Usebeagle", kWordValue,
      [](const std::string& text) {
        return SetFlag(beagleSettings.tryToUseBEAGLE, "usebeagle", text);
      }},
-    {"Beagledevice", kWord, SetBeagleDevice},
-    {"Beagleprecision", kWord, SetBeaglePrecision},
-    {"Beagleopenmp", kWord,
+    {"Beagledevice", kWordValue, SetBeagleDevice},
+    {"Beagleprecision", kWordValue, SetBeaglePrecision},
+    {"Beagleopenmp", kWordValue,
      [](const std::string& text) { return SetBeagleFlag(kBeagleOpenMp, "beagleopenmp", text); }},
-    {"Beaglefreq", kNumber, SetBeagleFrequency},
-    {"Beaglesse", kWord,
+    {"Beaglefreq", kNumberValue, SetBeagleFrequency},
+    {"Beaglesse", kWordValue,
      [](const std::string& text) { return SetBeagleFlag(kBeagleSse, "beaglesse", text); }},
-    {"Beaglethreads", kWord,
+    {"Beaglethreads", kWordValue,
      [](const std::string& /*text*/) {
        BeagleThreadsNotLinked();
        return NO_ERROR;
      }},
-    {"Beaglescaling", kWord, SetBeagleScaling},
+    {"Beaglescaling", kWordValue, SetBeagleScaling},
 });
-
-Status ExpectValue(const Option& option) {
-  if (option.name == "Partition" && !characters.defMatrix) {
-    return Refuse("A character matrix must be defined first\n");
-  }
-  if (option.name == "Speciespartition" && !taxa.defTaxa) {
-    return Refuse("A taxaset must be defined first\n");
-  }
-  parser.readWord = option.valueTypes == kWholeWord;
-  parser.expecting = parser.readWord ? kWord : option.valueTypes;
-  return NO_ERROR;
-}
 
 }  // namespace
 
 Status DoSetParm(std::string_view parmName, const std::string& tkn) {
-  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
-    parser.expecting = Expecting(TOKEN_EQUALS);
-    return NO_ERROR;
+  if (parser.expecting == Expecting(TOKEN_EQUALS)) {
+    if (parmName == "Partition" && !characters.defMatrix) {
+      return Refuse("A character matrix must be defined first\n");
+    }
+    if (parmName == "Speciespartition" && !taxa.defTaxa) {
+      return Refuse("A taxaset must be defined first\n");
+    }
   }
-  const Option& option = *std::ranges::find(kOptions, parmName, &Option::name);
-  if (parser.expecting == Expecting(TOKEN_EQUALS)) return ExpectValue(option);
-  parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
-  return option.apply(tkn);
+  const ValueOption& option = *FindOption(kOptions, parmName);
+  return StepToValue(option.valueTypes) ? option.store(tkn) : NO_ERROR;
 }
 
 Status DoSet() { return NO_ERROR; }

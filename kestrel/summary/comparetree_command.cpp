@@ -29,21 +29,21 @@ Status StoreName(const std::string& text, const char* shown) {
   return NO_ERROR;
 }
 
-constexpr auto kOptions = std::to_array<SummaryOption>({
-    {"Filename1", OptionValue::kWholeWord,
+constexpr auto kOptions = std::to_array<ValueOption>({
+    {"Filename1", kWholeWord,
      [](const std::string& text) {
        return StoreName<&ComptreeParams::filename1>(text, "filename 1");
      }},
-    {"Filename2", OptionValue::kWholeWord,
+    {"Filename2", kWholeWord,
      [](const std::string& text) {
        return StoreName<&ComptreeParams::filename2>(text, "filename 2");
      }},
-    {"Outputname", OptionValue::kWholeWord,
+    {"Outputname", kWholeWord,
      [](const std::string& text) {
        return StoreName<&ComptreeParams::outputName>(text, "output file");
      }},
     kPlainBurnin,
-    {"Minpartfreq", OptionValue::kNumber,
+    {"Minpartfreq", kNumberValue,
      [](const std::string& text) {
        const std::optional<KesFlt> number = RealNumber(text);
        if (!number) return ERROR;

@@ -14,19 +14,19 @@
 namespace kestrel {
 namespace {
 
-constexpr auto kOptions = std::to_array<SummaryOption>({
-    {"Filename", OptionValue::kWholeWord,
+constexpr auto kOptions = std::to_array<ValueOption>({
+    {"Filename", kWholeWord,
      [](const std::string& text) {
        plotParams.fileName = text;
        PrintMessage("Setting plot filename to %s\n", text.c_str());
        return NO_ERROR;
      }},
-    {"Parameter", OptionValue::kWholeWord,
+    {"Parameter", kWholeWord,
      [](const std::string& text) {
        plotParams.parameter = text;
        return NO_ERROR;
      }},
-    {"Match", OptionValue::kWord,
+    {"Match", kWordValue,
      [](const std::string& text) {
        std::string value;
        if (IsArgValid(text, value) != NO_ERROR) return ERROR;

@@ -1,13 +1,9 @@
 #include "kestrel/summary/summary_options.hpp"
 
-#include <algorithm>
 #include <array>
 
-#include "common/parse_number.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
-#include "kestrel/base/text.hpp"
-#include "kestrel/language/parser.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/output_files.hpp"
 
@@ -16,9 +12,8 @@ namespace {
 
 Status StoreRelburnin(const std::string& text) {
   return StoreFlag(chainParams.relBurnin, text,
-                   {"Using relative burnin (a fraction of samples discarded).",
-                    "Using absolute burnin (a fixed number of samples discarded).",
-                    "Invalid argument for Relburnin"});
+                   {"Relburnin", "Using relative burnin (a fraction of samples discarded).",
+                    "Using absolute burnin (a fixed number of samples discarded)."});
 }
 
 Status StoreBurninfrac(const std::string& text) {
@@ -40,58 +35,22 @@ Status SetBurnin(const std::string& text, const char* name) {
 }
 Status StoreBurnin(const std::string& text) { return SetBurnin(text, "burn-in"); }
 
-constexpr auto kBurninOptions = std::to_array<SummaryOption>({
-    {"Relburnin", OptionValue::kWord, StoreRelburnin},
-    {"Burninfrac", OptionValue::kNumber, StoreBurninfrac},
-    {"Burnin", OptionValue::kNumber, StoreBurnin},
+constexpr auto kBurninOptions = std::to_array<ValueOption>({
+    {"Relburnin", kWordValue, StoreRelburnin},
+    {"Burninfrac", kNumberValue, StoreBurninfrac},
+    {"Burnin", kNumberValue, StoreBurnin},
 });
-
-const SummaryOption* Find(std::span<const SummaryOption> options, std::string_view name) {
-  for (const SummaryOption& option : options) {
-    if (option.name == name) return &option;
-  }
-  return nullptr;
-}
 
 }  // namespace
 
 Status StorePlainBurnin(const std::string& text) { return SetBurnin(text, "burnin"); }
 
-Status TakeSummaryOption(std::span<const SummaryOption> options, std::string_view parmName,
+Status TakeSummaryOption(std::span<const ValueOption> options, std::string_view parmName,
                          const std::string& tkn) {
-  const SummaryOption* option = Find(options, parmName);
-  if (option == nullptr) option = Find(kBurninOptions, parmName);
+  const ValueOption* option = FindOption(options, parmName);
+  if (option == nullptr) option = FindOption(kBurninOptions, parmName);
   if (option == nullptr) return ERROR;
-  if (parser.expecting == Expecting(TOKEN_PARAMETER)) {
-    parser.expecting = Expecting(TOKEN_EQUALS);
-  } else if (parser.expecting == Expecting(TOKEN_EQUALS)) {
-    parser.readWord = option->value == OptionValue::kWholeWord;
-    parser.expecting = Expecting(option->value == OptionValue::kNumber ? TOKEN_NUMBER : TOKEN_WORD);
-  } else {
-    if (option->store(tkn) != NO_ERROR) return ERROR;
-    parser.expecting = Expecting(TOKEN_PARAMETER) | Expecting(TOKEN_SEMICOLON);
-  }
-  return NO_ERROR;
-}
-
-std::optional<int> WholeNumber(const std::string& text) {
-  const std::optional<int> number = ReadInteger(text);
-  if (!number) PrintMessage("%s is not a whole number that can be used here\n", text.c_str());
-  return number;
-}
-
-std::optional<KesFlt> RealNumber(const std::string& text) {
-  const std::optional<KesFlt> number = common::ParseNumber<KesFlt>(text);
-  if (!number) PrintMessage("%s is not a number\n", text.c_str());
-  return number;
-}
-
-Status StoreFlag(bool& flag, const std::string& text, const FlagMessages& messages) {
-  std::string value;
-  if (IsArgValid(text, value) != NO_ERROR) return Refuse("%s\n", messages.invalid);
-  flag = value == "Yes";
-  PrintMessage("%s\n", flag ? messages.yes : messages.no);
-  return NO_ERROR;
+  return StepToValue(option->valueTypes) ? option->store(tkn) : NO_ERROR;
 }
 
 Status StoreSumpFileName(const std::string& text) {
@@ -113,9 +72,9 @@ Status StoreNumRuns(int& numRuns, const std::string& text, const char* command) 
 
 Status StoreAllRuns(bool& allRuns, const std::string& text) {
   return StoreFlag(allRuns, text,
-                   {"Setting sump to print information for each run",
-                    "Setting sump to print only summary information for all runs",
-                    "Invalid argument for allruns (valid arguments are 'yes' and 'no')"});
+                   {"allruns (valid arguments are 'yes' and 'no')",
+                    "Setting sump to print information for each run",
+                    "Setting sump to print only summary information for all runs"});
 }
 
 std::vector<std::string> ParameterFileNames(const std::string& baseName, int numRuns) {

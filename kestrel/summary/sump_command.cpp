@@ -14,16 +14,16 @@
 namespace kestrel {
 namespace {
 
-constexpr auto kOptions = std::to_array<SummaryOption>({
-    {"Filename", OptionValue::kWholeWord, StoreSumpFileName},
-    {"Outputname", OptionValue::kWholeWord,
+constexpr auto kOptions = std::to_array<ValueOption>({
+    {"Filename", kWholeWord, StoreSumpFileName},
+    {"Outputname", kWholeWord,
      [](const std::string& text) {
        if (CheckNameLength(text) != NO_ERROR) return ERROR;
        sumpParams.outputName = text;
        PrintMessage("Setting sump output file name to \"%s\"\n", text.c_str());
        return NO_ERROR;
      }},
-    {"Minprob", OptionValue::kNumber,
+    {"Minprob", kNumberValue,
      [](const std::string& text) {
        const std::optional<KesFlt> number = RealNumber(text);
        if (!number) return ERROR;
@@ -32,16 +32,15 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
        PrintMessage("Setting minprob to %1.3f\n", *number);
        return NO_ERROR;
      }},
-    {"Nruns", OptionValue::kNumber,
+    {"Nruns", kNumberValue,
      [](const std::string& text) { return StoreNumRuns(sumpParams.numRuns, text, "sump"); }},
-    {"Hpd", OptionValue::kWord,
+    {"Hpd", kWordValue,
      [](const std::string& text) {
-       return StoreFlag(
-           sumpParams.hpd, text,
-           {"Reporting 95 % region of Highest Posterior Density (HPD).",
-            "Reporting median interval containing 95 % of values.", "Invalid argument for Hpd"});
+       return StoreFlag(sumpParams.hpd, text,
+                        {"Hpd", "Reporting 95 % region of Highest Posterior Density (HPD).",
+                         "Reporting median interval containing 95 % of values."});
      }},
-    {"Allruns", OptionValue::kWord,
+    {"Allruns", kWordValue,
      [](const std::string& text) { return StoreAllRuns(sumpParams.allRuns, text); }},
 });
 

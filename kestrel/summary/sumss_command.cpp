@@ -34,30 +34,30 @@ Status StoreDiscardfrac(const std::string& text) {
   return NO_ERROR;
 }
 
-constexpr auto kOptions = std::to_array<SummaryOption>({
-    {"Filename", OptionValue::kWholeWord, StoreSumpFileName},
-    {"Nruns", OptionValue::kNumber,
+constexpr auto kOptions = std::to_array<ValueOption>({
+    {"Filename", kWholeWord, StoreSumpFileName},
+    {"Nruns", kNumberValue,
      [](const std::string& text) { return StoreNumRuns(sumssParams.numRuns, text, "sumss"); }},
-    {"Allruns", OptionValue::kWord,
+    {"Allruns", kWordValue,
      [](const std::string& text) { return StoreAllRuns(sumssParams.allRuns, text); }},
-    {"Steptoplot", OptionValue::kNumber,
+    {"Steptoplot", kNumberValue,
      [](const std::string& text) {
        return StoreAtLeastZero(sumssParams.stepToPlot, "steptoplot", text);
      }},
-    {"Smoothing", OptionValue::kNumber,
+    {"Smoothing", kNumberValue,
      [](const std::string& text) {
        return StoreAtLeastZero(sumssParams.smoothing, "smoothing", text);
      }},
-    {"Askmore", OptionValue::kWord,
+    {"Askmore", kWordValue,
      [](const std::string& text) {
        return StoreFlag(
            sumssParams.askMore, text,
-           {"Setting sumss to be interactiva by asking for more plots of burn-in or individual "
+           {"askmore (valid arguments are 'yes' and 'no')",
+            "Setting sumss to be interactiva by asking for more plots of burn-in or individual "
             "steps.",
-            "Setting sumss not to be interactive. It will not ask to print more plots.",
-            "Invalid argument for askmore (valid arguments are 'yes' and 'no')"});
+            "Setting sumss not to be interactive. It will not ask to print more plots."});
      }},
-    {"Discardfrac", OptionValue::kNumber, StoreDiscardfrac},
+    {"Discardfrac", kNumberValue, StoreDiscardfrac},
 });
 
 void PrintBurnin() {

@@ -224,24 +224,24 @@ Status SummarizeTree(int treeNo, const OverwritePermission& permission) {
   return printed == NO_ERROR ? closed : printed;
 }
 
-constexpr auto kOptions = std::to_array<SummaryOption>({
-    {"Filename", OptionValue::kWholeWord,
+constexpr auto kOptions = std::to_array<ValueOption>({
+    {"Filename", kWholeWord,
      [](const std::string& text) {
        if (CheckNameLength(text) != NO_ERROR) return ERROR;
        sumtParams.sumtFileName = sumtParams.sumtOutfile = text;
        PrintMessage("Setting sumt filename and outputname to %s\n", text.c_str());
        return NO_ERROR;
      }},
-    {"Outputname", OptionValue::kWholeWord,
+    {"Outputname", kWholeWord,
      [](const std::string& text) {
        if (CheckNameLength(text) != NO_ERROR) return ERROR;
        sumtParams.sumtOutfile = text;
        PrintMessage("Setting sumt output file name to \"%s\"\n", text.c_str());
        return NO_ERROR;
      }},
-    {"Nruns", OptionValue::kNumber,
+    {"Nruns", kNumberValue,
      [](const std::string& text) { return StoreNumRuns(sumtParams.numRuns, text, "sumt"); }},
-    {"Ntrees", OptionValue::kNumber,
+    {"Ntrees", kNumberValue,
      [](const std::string& text) {
        const std::optional<int> number = WholeNumber(text);
        if (!number) return ERROR;
@@ -250,7 +250,7 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
        PrintMessage("Setting sumt ntrees to %d\n", *number);
        return NO_ERROR;
      }},
-    {"Contype", OptionValue::kWord,
+    {"Contype", kWordValue,
      [](const std::string& text) {
        std::string value;
        if (IsArgValid(text, value) != NO_ERROR) return NO_ERROR;
@@ -258,7 +258,7 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
        PrintMessage("Setting sumt contype to %s\n", value.c_str());
        return NO_ERROR;
      }},
-    {"Conformat", OptionValue::kWord,
+    {"Conformat", kWordValue,
      [](const std::string& text) {
        std::string value;
        if (IsArgValid(text, value) != NO_ERROR) return ERROR;
@@ -266,32 +266,30 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
        PrintMessage("Setting sumt conformat to %s\n", value.c_str());
        return NO_ERROR;
      }},
-    {"Calctreeprobs", OptionValue::kWord,
-     [](const std::string& text) {
-       return StoreFlag(sumtParams.calcTreeprobs, text,
-                        {"Setting calctreeprobs to yes", "Setting calctreeprobs to no",
-                         "Invalid argument for calctreeprobs"});
-     }},
-    {"Showtreeprobs", OptionValue::kWord,
-     [](const std::string& text) {
-       return StoreFlag(sumtParams.showSumtTrees, text,
-                        {"Setting showtreeprobs to yes", "Setting showtreeprobs to no",
-                         "Invalid argument for showtreeprobs"});
-     }},
-    {"Hpd", OptionValue::kWord,
+    {"Calctreeprobs", kWordValue,
      [](const std::string& text) {
        return StoreFlag(
-           sumtParams.HPD, text,
-           {"Reporting 95 % region of Highest Posterior Density (HPD).",
-            "Reporting median interval containing 95 % of values.", "Invalid argument for Hpd"});
+           sumtParams.calcTreeprobs, text,
+           {"calctreeprobs", "Setting calctreeprobs to yes", "Setting calctreeprobs to no"});
      }},
-    {"Printbrlens", OptionValue::kWord,
+    {"Showtreeprobs", kWordValue,
+     [](const std::string& text) {
+       return StoreFlag(
+           sumtParams.showSumtTrees, text,
+           {"showtreeprobs", "Setting showtreeprobs to yes", "Setting showtreeprobs to no"});
+     }},
+    {"Hpd", kWordValue,
+     [](const std::string& text) {
+       return StoreFlag(sumtParams.HPD, text,
+                        {"Hpd", "Reporting 95 % region of Highest Posterior Density (HPD).",
+                         "Reporting median interval containing 95 % of values."});
+     }},
+    {"Printbrlens", kWordValue,
      [](const std::string& text) {
        return StoreFlag(sumtParams.printBrLens, text,
-                        {"Setting printbrlens to yes", "Setting printbrlens to no",
-                         "Invalid argument for printbrlens"});
+                        {"printbrlens", "Setting printbrlens to yes", "Setting printbrlens to no"});
      }},
-    {"Brlensgeq", OptionValue::kNumber,
+    {"Brlensgeq", kNumberValue,
      [](const std::string& text) {
        const std::optional<KesFlt> number = RealNumber(text);
        if (!number) return ERROR;
@@ -300,34 +298,33 @@ constexpr auto kOptions = std::to_array<SummaryOption>({
                     *number);
        return NO_ERROR;
      }},
-    {"Ordertaxa", OptionValue::kWord,
+    {"Ordertaxa", kWordValue,
      [](const std::string& text) {
        return StoreFlag(sumtParams.orderTaxa, text,
-                        {"Setting ordertaxa to yes", "Setting ordertaxa to no",
-                         "Invalid argument for ordertaxa"});
+                        {"ordertaxa", "Setting ordertaxa to yes", "Setting ordertaxa to no"});
      }},
-    {"Table", OptionValue::kWord,
+    {"Table", kWordValue,
      [](const std::string& text) {
        return StoreFlag(sumtParams.table, text,
-                        {"Setting sumt to compute table of partition frequencies",
-                         "Setting sumt not to compute table of partition frequencies",
-                         "Invalid argument for Table (valid arguments are 'yes' and 'no')"});
+                        {"Table (valid arguments are 'yes' and 'no')",
+                         "Setting sumt to compute table of partition frequencies",
+                         "Setting sumt not to compute table of partition frequencies"});
      }},
-    {"Summary", OptionValue::kWord,
+    {"Summary", kWordValue,
      [](const std::string& text) {
        return StoreFlag(
            sumtParams.summary, text,
-           {"Setting sumt to summary statistics", "Setting sumt not to compute summary statistics",
-            "Invalid argument for 'Summary' (valid arguments are 'yes' and 'no')"});
+           {"'Summary' (valid arguments are 'yes' and 'no')", "Setting sumt to summary statistics",
+            "Setting sumt not to compute summary statistics"});
      }},
-    {"Consensus", OptionValue::kWord,
+    {"Consensus", kWordValue,
      [](const std::string& text) {
        return StoreFlag(
            sumtParams.showConsensus, text,
-           {"Setting sumt to show consensus trees", "Setting sumt not to show consensus trees",
-            "Invalid argument for Consensus (valid arguments are 'yes' and 'no')"});
+           {"Consensus (valid arguments are 'yes' and 'no')",
+            "Setting sumt to show consensus trees", "Setting sumt not to show consensus trees"});
      }},
-    {"Minpartfreq", OptionValue::kNumber,
+    {"Minpartfreq", kNumberValue,
      [](const std::string& text) {
        const std::optional<KesFlt> number = RealNumber(text);
        if (!number) return ERROR;
