@@ -7,7 +7,7 @@
 #include "kestrel/likelihood/beagle_resources.hpp"
 #include "kestrel/likelihood/log_likelihood.hpp"
 #include "kestrel/likelihood/testing/engine_test.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/records/run_settings.hpp"
 
 namespace kestrel {

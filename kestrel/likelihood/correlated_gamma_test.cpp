@@ -9,7 +9,7 @@
 #include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
 #include "kestrel/likelihood/tip_states.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/numerics/discrete_gamma.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/characters.hpp"

@@ -13,7 +13,7 @@
 #include "kestrel/likelihood/nucleotide_kernels.hpp"
 #include "kestrel/likelihood/pattern_groups.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 
 // The program's own kernels and the BEAGLE library on the same tree, data and model: 50 taxa, four
 // categories of rates, as many states and site patterns as the arguments say.

@@ -5,7 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "kestrel/likelihood/testing/engine_test.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 
 namespace kestrel {
 namespace {

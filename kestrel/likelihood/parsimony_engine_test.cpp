@@ -6,7 +6,7 @@
 #include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
 #include "kestrel/likelihood/testing/textbook_parsimony.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/trees/testing/regraft.hpp"
 

@@ -95,7 +95,7 @@ TEST_P(SiteReportsTest, AgreeWithTheTextbook) {
   AcceptLikelihoods(kChain);
   if (Info().shape != nullptr) {
     Info().printSiteRates = YES;
-    std::vector<KesFlt> rates = kGamma;
+    std::vector<KesFlt> rates = kCategoryRates;
     for (KesFlt& rate : rates) rate /= 1.0 - model.invariable;
     ExpectMeans(SiteReport::kSiteRates, rates, model, sites);
   }

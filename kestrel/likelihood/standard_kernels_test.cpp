@@ -9,7 +9,7 @@
 #include "kestrel/likelihood/log_likelihood.hpp"
 #include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/characters.hpp"
 

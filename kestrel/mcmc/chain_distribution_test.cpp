@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "kestrel/base/processes.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/run_settings.hpp"

@@ -20,9 +20,9 @@ TEST_P(ChainPackingTest, AChainArrivesWhole) {
                     GetParam().settings + "\nshowparams;"),
             NO_ERROR)
       << printed;
-  ASSERT_NE(LogPrior(0), LogPrior(1));
+  ASSERT_NE(LogPrior(CurrentState(0)), LogPrior(CurrentState(1)));
   UnpackState(PackState(1), 0);
-  EXPECT_EQ(LogPrior(0), LogPrior(1));
+  EXPECT_EQ(LogPrior(CurrentState(0)), LogPrior(CurrentState(1)));
   for (const Param& param : params) {
     if (param.treeIndex < 0) continue;
     EXPECT_TRUE(IsTreeConsistent(param, 0, 0)) << param.name;

@@ -122,7 +122,7 @@ TEST_P(EveryModelTest, GetsItsParameters) {
       if (param.treeIndex < 0 || modelSettings[0].parsModelId) continue;
       EXPECT_TRUE(IsTreeConsistent(param, chain, 0)) << param.name;
     }
-    EXPECT_TRUE(std::isfinite(LogPrior(chain)));
+    EXPECT_TRUE(std::isfinite(LogPrior(CurrentState(chain))));
   }
 }
 

@@ -52,8 +52,7 @@ RateRange AllowedRange(const std::vector<BinaryTree*>& trees) {
 
 // Relaxed clocks keep the rates of branches whose lengths have changed.
 void KeepBranchRates(int chain) {
-  ChangeNotes notes;
-  ChainState state(chain, 0, notes);
+  EditableState state(chain, 0);
   for (const Param& param : params) {
     const bool isIndependent = param.paramType == PARAM_IGRBRANCHLENS;
     if (!isIndependent && param.paramType != PARAM_TK02BRANCHRATES &&

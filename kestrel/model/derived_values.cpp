@@ -46,7 +46,7 @@ void RefreshCategoryChanges(const Param& correlation, const ParamRow& row) {
   }
 }
 
-void RefreshStateFreqs(const Param& aaModel, ChainState& state) {
+void RefreshStateFreqs(const Param& aaModel, EditableState& state) {
   const int model = static_cast<int>(state.Values(aaModel)[0]);
   for (const int division : aaModel.relParts) {
     const Param* stateFreq = modelSettings[division].stateFreq;
@@ -56,7 +56,7 @@ void RefreshStateFreqs(const Param& aaModel, ChainState& state) {
 
 }  // namespace
 
-void RefreshDerived(const Param& param, ChainState& state) {
+void RefreshDerived(const Param& param, EditableState& state) {
   switch (param.paramType) {
     case PARAM_OMEGA:
       if (param.paramId >= kOmegaM10) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {
@@ -9,6 +9,6 @@ namespace kestrel {
 // categories, the frequencies of an amino-acid model, lengths and rates of relaxed clocks. Start
 // values, startvals and checkpoints call it after writing values; the run loop calls it after every
 // proposal.
-void RefreshDerived(const Param& param, ChainState& state);
+void RefreshDerived(const Param& param, EditableState& state);
 
 }  // namespace kestrel

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/numerics/random_variables.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"

@@ -357,7 +357,7 @@ KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
     case PARAM_IGRBRANCHLENS:
       return LnIgrLengths(term);
     case PARAM_SPECIESTREE:
-      return LnSpeciesTreeProb(state.Chain(), state.Copy());
+      return LnSpeciesTreeProb(state.Slot(), state.Copy());
     default:
       return 0.0;
   }

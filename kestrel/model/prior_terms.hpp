@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {

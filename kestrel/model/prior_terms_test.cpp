@@ -28,10 +28,7 @@ class PriorTermsTest : public testing::TestWithParam<TermCase> {
     MakeBenchModel({.params = {test.param}});
     test.set(modelParams[0]);
   }
-  static KesFlt LnPrior() {
-    ChangeNotes notes;
-    return LnPriorTerm(params[0], ChainState(0, 0, notes));
-  }
+  static KesFlt LnPrior() { return LnPriorTerm(params[0], ChainState(0, 0)); }
 };
 
 class SingleValueTest : public PriorTermsTest {};

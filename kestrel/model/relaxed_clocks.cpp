@@ -79,7 +79,7 @@ void UpdateCppEvolLength(std::span<const BranchEvents> events, std::span<KesFlt>
   UpdateCppEvolLength(events, effectiveLengths, node->right, rate);
 }
 
-void UpdateCppEvolLengths(const Param& param, const TreeNode* node, ChainState& state) {
+void UpdateCppEvolLengths(const Param& param, const TreeNode* node, EditableState& state) {
   const std::span<const BranchEvents> events = state.Events(param);
   KesFlt baseRate = 1.0;
   for (const TreeNode* p = node->anc; p->anc != nullptr; p = p->anc) {
@@ -88,7 +88,7 @@ void UpdateCppEvolLengths(const Param& param, const TreeNode* node, ChainState& 
   UpdateCppEvolLength(events, state.Change(param).subValues, node, baseRate);
 }
 
-void UpdateTK02EvolLengths(const Param& param, ChainState& state) {
+void UpdateTK02EvolLengths(const Param& param, EditableState& state) {
   const ParamRow row = state.Change(param);
   for (const TreeNode* node : Branches(state.Tree(param))) {
     const KesFlt rate = (row.values[node->index] + row.values[node->anc->index]) / 2.0;
@@ -96,7 +96,7 @@ void UpdateTK02EvolLengths(const Param& param, ChainState& state) {
   }
 }
 
-void UpdateIgrBranchRates(const Param& param, ChainState& state) {
+void UpdateIgrBranchRates(const Param& param, EditableState& state) {
   const ParamRow row = state.Change(param);
   for (const TreeNode* node : Branches(state.Tree(param))) {
     row.values[node->index] = row.subValues[node->index] / node->length;
@@ -108,8 +108,7 @@ void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tr
   const EventSet* events = hasEvents ? FindSet(tree.eSets, param.name) : nullptr;
   const BranchLengthSet* lengths = FindSet(tree.bSets, param.name);
   if (events == nullptr && lengths == nullptr) return;
-  ChangeNotes notes;
-  ChainState chainState(chain, state, notes);
+  EditableState chainState(chain, state);
   const ParamRow row = chainState.Change(param);
   const BinaryTree& clockTree = chainState.Tree(param);
   const TreeSplits splits(clockTree);

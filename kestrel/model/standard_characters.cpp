@@ -9,7 +9,7 @@
 #include "common/format.hpp"
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/model/derived_values.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -192,8 +192,7 @@ Status ProcessStdChars(Seed& seed) {
 
 void FillStdStateFreqs(int chainFrom, int chainTo, Seed& seed) {
   for (int chain = chainFrom; chain < chainTo; ++chain) {
-    ChangeNotes notes;
-    ChainState state(chain, 0, notes);
+    EditableState state(chain, 0);
     for (const Param& param : params) {
       if (!IsStandardFreqs(param)) continue;
       const std::span<KesFlt> freqs = state.Change(param).stdStateFreqs;

@@ -32,8 +32,7 @@ Status FillNormalParams(Seed& seed, int fromChain, int toChain) {
     for (const Param& param : params) {
       const ParamDefinition& definition = DefinitionOf(param);
       if (definition.Start == nullptr) continue;
-      ChangeNotes notes;
-      ChainState state(chain, 0, notes);
+      EditableState state(chain, 0);
       const ParamRow row = state.Change(param);
       if (param.paramId == kStateFreqEmpirical && chain > fromChain) {
         // The data needn't be counted for each chain.

@@ -40,9 +40,7 @@ KesFlt StatePrior::Renew(const ChainState& now, const ChangeNotes& notes) {
   return SumOf(proposed_);
 }
 
-KesFlt LogPrior(int chain) {
-  ChangeNotes notes;
-  const ChainState state(chain, chainStates.state[chain], notes);
+KesFlt LogPrior(const ChainState& state) {
   KesFlt sum = 0.0;
   for (const Param& param : params) sum += LnPriorTerm(param, state);
   return sum;

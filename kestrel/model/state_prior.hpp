@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 
 namespace kestrel {
 
@@ -25,6 +25,6 @@ class StatePrior {
   std::vector<std::vector<int>> treeReaders_;  // [tree] whose terms read it
 };
 
-KesFlt LogPrior(int chain);  // of the current state, computed from nothing
+KesFlt LogPrior(const ChainState& state);  // computed from nothing
 
 }  // namespace kestrel

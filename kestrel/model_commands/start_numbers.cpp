@@ -117,8 +117,7 @@ Status StartNumbers::Store(std::span<const int> chains) {
   for (const int chain : chains) {
     if (param_->paramType == PARAM_CLOCKRATE && SetClockRate(chain) != NO_ERROR) return ERROR;
     Write(chain);
-    ChangeNotes notes;
-    ChainState state(chain, 0, notes);
+    EditableState state(chain, 0);
     RefreshDerived(*param_, state);
   }
   return NO_ERROR;

@@ -166,8 +166,7 @@ class GeneTreesTest
     std::vector<KesFlt> shares(4);
     constexpr int kDraws = MoveBench::kOnlyBooks ? 1 : 200'000;
     Simulation simulation(1);
-    ChangeNotes notes;
-    const ChainState state(0, 0, notes);
+    const ChainState state(0, 0);
     for (int draw = 0; draw < kDraws; ++draw) {
       simulation.Draw();
       for (std::size_t i = 0; i < means.size(); ++i) {

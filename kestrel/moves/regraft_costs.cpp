@@ -71,7 +71,7 @@ RegraftCosts::RegraftCosts(BinaryTree& tree, const TreeNode& subtree, const Pars
   for (const int division : tree.divisions) {
     const std::vector<KesFlt>& weights =
         GetParsSets(division).characters.Weights(attempt.weightRow);
-    divisions_.push_back({division, warp.warp * CostOfChange(division, attempt.now.Chain()),
+    divisions_.push_back({division, warp.warp * CostOfChange(division, attempt.now.Slot()),
                           Reweight(weights, warp.reweighting, attempt.seed)});
   }
 }

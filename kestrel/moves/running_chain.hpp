@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/model/state_prior.hpp"
 #include "kestrel/numerics/random_variables.hpp"
 #include "kestrel/records/move_records.hpp"

@@ -58,7 +58,7 @@ TEST_P(TreeProcessTest, SamplesTheValueGivenTheTree) {
   const KesFlt start = value;
   ExpectValue(bench, given.param.type, given.highest, [&value](KesFlt x) {
     value = x;
-    return std::exp(LogPrior(0));
+    return std::exp(LogPrior(CurrentState(0)));
   });
   value = start;
   bench.Use(given.function, given.param.type, {given.tuning});
@@ -146,7 +146,7 @@ TEST_P(ClockRateTest, SamplesTheRateGivenTheAges) {
   ExpectValue(bench, PARAM_CLOCKRATE, 10.0, [&](KesFlt x) {
     setRate(x);
     // The prior counts the distances of events from their nodes, which follow the rate, too.
-    return std::exp(LogPrior(0)) * std::pow(x, GetParam().numEvents);
+    return std::exp(LogPrior(CurrentState(0))) * std::pow(x, GetParam().numEvents);
   });
   setRate(1.0);
   bench.Use(Move_ClockRateM, PARAM_CLOCKRATE, {2.0});

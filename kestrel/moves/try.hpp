@@ -3,7 +3,7 @@
 #include <span>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/numerics/random_variables.hpp"
 #include "kestrel/records/params.hpp"
 
@@ -12,7 +12,7 @@ namespace kestrel {
 // All that a proposal sees. It changes `now` through Change and Edit and gives its proposal ratio;
 // the run loop sees to priors, likelihoods, partial and negative constraints, and to the way back.
 struct Try {
-  ChainState& now;  // on entry the same as `before`
+  EditableState& now;  // on entry the same as `before`
   const ChainState& before;
   const Param& param;
   std::span<const KesFlt> tuning;

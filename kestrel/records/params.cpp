@@ -7,34 +7,34 @@ int Param::nPrintSubParams() const {
       std::ranges::count_if(subParams, [](const Param* param) { return param->printParam; }));
 }
 
-std::span<KesFlt> GetParamVals(const Param& param, int chain, int state) {
-  return chainStates.paramValues.Row(chain, state).subspan(param.valuesAt, param.nValues);
+std::span<KesFlt> GetParamVals(const Param& param, int slot, int copy) {
+  return chainStates.paramValues.Row(slot, copy).subspan(param.valuesAt, param.nValues);
 }
 
-std::span<KesFlt> GetParamSubVals(const Param& param, int chain, int state) {
-  return chainStates.paramValues.Row(chain, state)
+std::span<KesFlt> GetParamSubVals(const Param& param, int slot, int copy) {
+  return chainStates.paramValues.Row(slot, copy)
       .subspan(param.valuesAt + param.nValues, param.nSubValues);
 }
 
-std::span<int> GetParamIntVals(const Param& param, int chain, int state) {
-  return chainStates.intValues.Row(chain, state).subspan(param.intValuesAt, param.nIntValues);
+std::span<int> GetParamIntVals(const Param& param, int slot, int copy) {
+  return chainStates.intValues.Row(slot, copy).subspan(param.intValuesAt, param.nIntValues);
 }
 
-std::span<KesFlt> GetParamStdStateFreqs(const Param& param, int chain, int state) {
-  return chainStates.stdStateFreqs.Row(chain, state)
+std::span<KesFlt> GetParamStdStateFreqs(const Param& param, int slot, int copy) {
+  return chainStates.stdStateFreqs.Row(slot, copy)
       .subspan(param.stdStateFreqsAt, param.nStdStateFreqs);
 }
 
-std::span<BranchEvents> GetParamEvents(const Param& param, int chain, int state) {
-  return chainStates.cppEvents.Row(chain, state).subspan(param.eventsAt, param.nEventNodes);
+std::span<BranchEvents> GetParamEvents(const Param& param, int slot, int copy) {
+  return chainStates.cppEvents.Row(slot, copy).subspan(param.eventsAt, param.nEventNodes);
 }
 
-BinaryTree& GetTree(const Param& param, int chain, int state) {
-  return GetTreeFromIndex(param.treeIndex, chain, state);
+BinaryTree& GetTree(const Param& param, int slot, int copy) {
+  return GetTreeFromIndex(param.treeIndex, slot, copy);
 }
 
-BinaryTree& GetTreeFromIndex(int treeIndex, int chain, int state) {
-  return *chainStates.mcmcTree.Row(chain, state)[treeIndex];
+BinaryTree& GetTreeFromIndex(int treeIndex, int slot, int copy) {
+  return *chainStates.mcmcTree.Row(slot, copy)[treeIndex];
 }
 
 }  // namespace kestrel

@@ -25,7 +25,7 @@ struct MultistateFreqs {
   int ordering = 0;  // an Ordering
 };
 
-// A parameter of the analysis. Where its values lie is told for one row; every chain has two rows.
+// A parameter of the analysis. Where its values lie is told for one row; every slot has two rows.
 struct Param {
   int index = 0;      // in `params`
   int paramType = 0;  // a ParamType
@@ -63,28 +63,30 @@ struct Param {
   int nPrintSubParams() const;
 };
 
-// Two rows of equal length for each chain, one for each copy of its state.
+// Two rows of equal length for each slot, one for each copy of the state in it.
 template <class T>
 class StateRows {
  public:
   // Makes all rows anew, every element T().
-  void Allocate(int chains, int rowSize) {
+  void Allocate(int slots, int rowSize) {
     rowSize_ = rowSize;
     elements_.clear();
-    elements_.resize(2 * static_cast<std::size_t>(chains) * rowSize);
+    elements_.resize(2 * static_cast<std::size_t>(slots) * rowSize);
   }
   int RowSize() const { return rowSize_; }
-  std::span<T> Row(int chain, int state) {
-    return {elements_.data() + (2 * static_cast<std::size_t>(chain) + state) * rowSize_,
+  std::span<T> Row(int slot, int copy) {
+    return {elements_.data() + (2 * static_cast<std::size_t>(slot) + copy) * rowSize_,
             static_cast<std::size_t>(rowSize_)};
   }
-  // New chain c takes the rows of old chain oldChains[c], or empty ones where that is -1.
-  void Rearrange(std::span<const int> oldChains) {
+  // New slot i takes the rows of old slot oldSlots[i], or empty ones where that is -1.
+  void Rearrange(std::span<const int> oldSlots) {
     StateRows old = std::move(*this);
-    Allocate(static_cast<int>(oldChains.size()), old.rowSize_);
-    for (int c = 0; c < static_cast<int>(oldChains.size()); ++c) {
-      if (oldChains[c] < 0) continue;
-      for (int s = 0; s < 2; ++s) std::ranges::move(old.Row(oldChains[c], s), Row(c, s).begin());
+    Allocate(static_cast<int>(oldSlots.size()), old.rowSize_);
+    for (int i = 0; i < static_cast<int>(oldSlots.size()); ++i) {
+      if (oldSlots[i] < 0) continue;
+      for (int copy = 0; copy < 2; ++copy) {
+        std::ranges::move(old.Row(oldSlots[i], copy), Row(i, copy).begin());
+      }
     }
   }
 
@@ -94,13 +96,15 @@ class StateRows {
 };
 
 // Everything that the chains sample. Chains are counted over all runs: run * chains per run +
-// chain.
+// chain. The state of each lies in a slot. Between runs every process has the slots of all chains,
+// and chain and slot have the same number. During a run it uses only the first ones, for the chains
+// that it advances.
 struct ChainStates {
   int numGlobalChains = 0;
-  int numLocalChains = 0;  // held by this process: during a run it uses the first rows only
-  std::vector<int> state;  // [chain] which copy is the current one, 0 or 1
-  // [local chain] the chain that it plays at the moment: an accepted swap exchanges two of them.
-  // The position within the run, chainId % chains per run, decides heat and site weights.
+  int numLocalChains = 0;  // slots of this process during a run
+  std::vector<int> state;  // [slot] which copy is the current one, 0 or 1
+  // [slot] the chain whose state it holds during a run: an accepted swap exchanges two of them. The
+  // position within the run, chainId % chains per run, decides heat and site weights.
   std::vector<int> chainId;
   StateRows<KesFlt> paramValues;
   StateRows<int> intValues;
@@ -117,14 +121,14 @@ inline std::vector<Param> params;
 inline int numTrees() { return chainStates.mcmcTree.RowSize(); }
 inline int numParams() { return static_cast<int>(params.size()); }
 
-// A parameter's part of a chain's row; empty where it has none.
-std::span<KesFlt> GetParamVals(const Param& param, int chain, int state);
-std::span<KesFlt> GetParamSubVals(const Param& param, int chain, int state);
-std::span<int> GetParamIntVals(const Param& param, int chain, int state);
-std::span<KesFlt> GetParamStdStateFreqs(const Param& param, int chain, int state);
-std::span<BranchEvents> GetParamEvents(const Param& param, int chain, int state);  // by node index
+// A parameter's part of a row; empty where it has none.
+std::span<KesFlt> GetParamVals(const Param& param, int slot, int copy);
+std::span<KesFlt> GetParamSubVals(const Param& param, int slot, int copy);
+std::span<int> GetParamIntVals(const Param& param, int slot, int copy);
+std::span<KesFlt> GetParamStdStateFreqs(const Param& param, int slot, int copy);
+std::span<BranchEvents> GetParamEvents(const Param& param, int slot, int copy);  // by node index
 
-BinaryTree& GetTree(const Param& param, int chain, int state);
-BinaryTree& GetTreeFromIndex(int treeIndex, int chain, int state);
+BinaryTree& GetTree(const Param& param, int slot, int copy);
+BinaryTree& GetTreeFromIndex(int treeIndex, int slot, int copy);
 
 }  // namespace kestrel

@@ -49,7 +49,7 @@ ChainContents ContentsOf(int slot) {
     add(GetParamIntVals(param, slot, state));
     add(GetParamStdStateFreqs(param, slot, state));
   }
-  contents.lnPrior = LogPrior(slot);
+  contents.lnPrior = LogPrior(CurrentState(slot));
   return contents;
 }
 
@@ -80,8 +80,7 @@ class CheckpointTest : public KestrelTest, public testing::WithParamInterface<Mo
   }
 
   static void DrawBranchValues(Seed& seed, int slot) {
-    ChangeNotes notes;
-    ChainState state(slot, 0, notes);
+    EditableState state(slot, 0);
     for (const Param& param : params) {
       if (param.paramType == PARAM_BRLENS && !GetTree(param, slot, 0).isClock) {
         for (TreeNode* node : GetTree(param, slot, 0).allDownPass) {

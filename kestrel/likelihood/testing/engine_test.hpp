@@ -11,13 +11,13 @@
 #include "kestrel/likelihood/run_preparation.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/model/genetic_codes.hpp"
 
 namespace kestrel {
 
 inline const Frequencies kPi = {0.1, 0.2, 0.3, 0.4};
-inline const std::vector<KesFlt> kGamma = {0.1, 0.4, 1.0, 2.5};  // category rates
+inline const std::vector<KesFlt> kCategoryRates = {0.1, 0.4, 1.0, 2.5};
 
 // Gives the division a model, and its textbook form.
 struct ModelCase {
@@ -54,11 +54,11 @@ class EngineTest : public LikelihoodTest {
   }
   static void UseGamma() {
     Info().numGammaCats = 4;
-    AddParam(PARAM_SHAPE, {0.5}, kGamma);
+    AddParam(PARAM_SHAPE, {0.5}, kCategoryRates);
   }
   static TextbookModel WithGamma(const DoubleMatrix& rates, const Frequencies& pi) {
     TextbookModel model = {{}, Frequencies(4, 0.25), pi};
-    for (const KesFlt rate : kGamma) model.rates.push_back(Times(rates, rate));
+    for (const KesFlt rate : kCategoryRates) model.rates.push_back(Times(rates, rate));
     return model;
   }
 
@@ -99,7 +99,7 @@ class EngineTest : public LikelihoodTest {
     UseGamma();
     UseSystems(4);
     TextbookModel model = {{}, Frequencies(4, 0.25), {}};
-    for (const KesFlt rate : kGamma) {
+    for (const KesFlt rate : kCategoryRates) {
       model.rates.push_back(Covarion(Rates(kPi, RevMat), rate, 0.5, 1.5));
     }
     for (const KesFlt share : {0.25, 0.75}) {

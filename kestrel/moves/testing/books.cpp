@@ -78,8 +78,8 @@ std::string CheckNotes(const ChainCopies& copies) {
   }
   for (int tree = 0; tree < numTrees(); ++tree) {
     if (std::ranges::count(notes.trees, tree) > 0) continue;
-    if (!std::ranges::equal(GetTreeFromIndex(tree, now.Chain(), 0).nodes,
-                            GetTreeFromIndex(tree, now.Chain(), 1).nodes, SameNode)) {
+    if (!std::ranges::equal(GetTreeFromIndex(tree, now.Slot(), 0).nodes,
+                            GetTreeFromIndex(tree, now.Slot(), 1).nodes, SameNode)) {
       return Format("tree %d changed without Edit", tree);
     }
   }
@@ -88,12 +88,12 @@ std::string CheckNotes(const ChainCopies& copies) {
 
 std::string CheckTrees(const ChainState& state) {
   for (int tree = 0; tree < numTrees(); ++tree) {
-    if (!IsWhole(GetTreeFromIndex(tree, state.Chain(), state.Copy()))) {
+    if (!IsWhole(GetTreeFromIndex(tree, state.Slot(), state.Copy()))) {
       return Format("tree %d is broken", tree);
     }
   }
   for (const Param& param : params) {
-    if (!IsTreeConsistent(param, state.Chain(), state.Copy())) {
+    if (!IsTreeConsistent(param, state.Slot(), state.Copy())) {
       return Format("the tree of parameter %d is inconsistent", param.index);
     }
     if (param.paramType != PARAM_TOPOLOGY) continue;
@@ -114,14 +114,14 @@ std::string CheckBooks(const RunningChain& chain, Outcome outcome) {
   std::string problem = CheckNotes(chain.Copies());
   if (problem.empty() && outcome == Outcome::kAccepted) problem = CheckTrees(now);
   if (!problem.empty()) return problem;
-  const KesFlt lnPrior = LogPrior(now.Chain());
+  const KesFlt lnPrior = LogPrior(now);
   if (!AreEqual(lnPrior, chain.curLnPr)) {
     return Format("ln prior is %.12g, but %.12g was kept", lnPrior, chain.curLnPr);
   }
   if (!chainParams.runWithData) return "";
   TouchAllPartitions();
-  const KesFlt lnLikelihood = LogLike(now.Chain());
-  ResetFlips(now.Chain());
+  const KesFlt lnLikelihood = LogLike(now.Slot());
+  ResetFlips(now.Slot());
   if (AreEqual(lnLikelihood, chain.curLnL)) return "";
   return Format("ln likelihood is %.12g, but %.12g was kept", lnLikelihood, chain.curLnL);
 }

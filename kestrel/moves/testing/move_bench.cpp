@@ -428,7 +428,7 @@ MoveBench::Quantity MoveBench::SubValueOf(int type, int i) {
 }
 
 const BinaryTree& MoveBench::TreeOf(const ChainState& state, int tree) {
-  return GetTreeFromIndex(tree, state.Chain(), state.Copy());
+  return GetTreeFromIndex(tree, state.Slot(), state.Copy());
 }
 
 void ChangeClockTree(Try& attempt) {

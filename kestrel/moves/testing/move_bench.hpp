@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 #include "kestrel/moves/running_chain.hpp"
 #include "kestrel/moves/testing/bench_model.hpp"
 #include "kestrel/records/move_records.hpp"

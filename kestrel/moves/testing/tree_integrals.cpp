@@ -5,9 +5,9 @@
 #include <cmath>
 #include <numeric>
 
-#include "kestrel/model/chain_state.hpp"
 #include "kestrel/model/prior_terms.hpp"
 #include "kestrel/moves/testing/topologies.hpp"
+#include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/taxa.hpp"
@@ -158,8 +158,7 @@ TreeMoments IntegrateClockTrees(const LnLikelihood& lnLikelihood) {
   for (const Param& param : params) {
     std::ranges::copy(GetParamVals(param, 0, 0), GetParamVals(param, 0, 1).begin());
   }
-  ChangeNotes notes;
-  const ChainState state(0, 1, notes);
+  const ChainState state(0, 1);
   BinaryTree& tree = GetTreeFromIndex(0, 0, 1);
   const Param& brlens = *modelSettings[0].brlensParam;
   const KesFlt clockRate = state.Value(modelSettings[0].clockRateParam, 1.0);

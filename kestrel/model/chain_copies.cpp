@@ -1,4 +1,4 @@
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 
 #include <algorithm>
 #include <numeric>
@@ -18,13 +18,12 @@ void CopyRow(std::span<const T> from, std::span<T> to) {
   std::ranges::copy(from, to.begin());
 }
 
-void CopyParam(const Param& param, int chain, int from, int to) {
-  CopyRow<KesFlt>(GetParamVals(param, chain, from), GetParamVals(param, chain, to));
-  CopyRow<KesFlt>(GetParamSubVals(param, chain, from), GetParamSubVals(param, chain, to));
-  CopyRow<int>(GetParamIntVals(param, chain, from), GetParamIntVals(param, chain, to));
-  CopyRow<KesFlt>(GetParamStdStateFreqs(param, chain, from),
-                  GetParamStdStateFreqs(param, chain, to));
-  CopyRow<BranchEvents>(GetParamEvents(param, chain, from), GetParamEvents(param, chain, to));
+void CopyParam(const Param& param, int slot, int from, int to) {
+  CopyRow<KesFlt>(GetParamVals(param, slot, from), GetParamVals(param, slot, to));
+  CopyRow<KesFlt>(GetParamSubVals(param, slot, from), GetParamSubVals(param, slot, to));
+  CopyRow<int>(GetParamIntVals(param, slot, from), GetParamIntVals(param, slot, to));
+  CopyRow<KesFlt>(GetParamStdStateFreqs(param, slot, from), GetParamStdStateFreqs(param, slot, to));
+  CopyRow<BranchEvents>(GetParamEvents(param, slot, from), GetParamEvents(param, slot, to));
 }
 
 // The copy's nodes lie in the same order, so links carry over by memIndex.
@@ -139,42 +138,20 @@ void ClearNodeFlags(BinaryTree& tree) {
 
 }  // namespace
 
-std::span<const KesFlt> ChainState::Values(const Param& param) const {
-  return GetParamVals(param, chain_, copy_);
-}
-std::span<const KesFlt> ChainState::SubValues(const Param& param) const {
-  return GetParamSubVals(param, chain_, copy_);
-}
-std::span<const int> ChainState::IntValues(const Param& param) const {
-  return GetParamIntVals(param, chain_, copy_);
-}
-std::span<const KesFlt> ChainState::StdStateFreqs(const Param& param) const {
-  return GetParamStdStateFreqs(param, chain_, copy_);
-}
-std::span<const BranchEvents> ChainState::Events(const Param& param) const {
-  return GetParamEvents(param, chain_, copy_);
-}
-KesFlt ChainState::Value(const Param* param, KesFlt otherwise) const {
-  return param == nullptr ? otherwise : Values(*param)[0];
-}
-const BinaryTree& ChainState::Tree(const Param& param) const {
-  return GetTree(param, chain_, copy_);
+ParamRow EditableState::Change(const Param& param) {
+  if (notes_ != nullptr) Note(notes_->params, param.index);
+  return {GetParamVals(param, Slot(), Copy()), GetParamSubVals(param, Slot(), Copy()),
+          GetParamIntVals(param, Slot(), Copy()), GetParamStdStateFreqs(param, Slot(), Copy()),
+          GetParamEvents(param, Slot(), Copy())};
 }
 
-ParamRow ChainState::Change(const Param& param) {
-  Note(notes_->params, param.index);
-  return {GetParamVals(param, chain_, copy_), GetParamSubVals(param, chain_, copy_),
-          GetParamIntVals(param, chain_, copy_), GetParamStdStateFreqs(param, chain_, copy_),
-          GetParamEvents(param, chain_, copy_)};
+BinaryTree& EditableState::Edit(const Param& param) {
+  if (notes_ != nullptr) Note(notes_->trees, param.treeIndex);
+  return GetTree(param, Slot(), Copy());
 }
 
-BinaryTree& ChainState::Edit(const Param& param) {
-  Note(notes_->trees, param.treeIndex);
-  return GetTree(param, chain_, copy_);
-}
-
-ChainCopies::ChainCopies(int chain)
-    : chain_(chain), copies_{ChainState(chain, 0, notes_), ChainState(chain, 1, notes_)} {
+ChainCopies::ChainCopies(int slot)
+    : slot_(slot), copies_{EditableState(slot, 0, &notes_), EditableState(slot, 1, &notes_)} {
   // Nothing is known about the other copy yet: the first try copies everything.
   notes_.params.resize(params.size());
   std::iota(notes_.params.begin(), notes_.params.end(), 0);
@@ -182,18 +159,18 @@ ChainCopies::ChainCopies(int chain)
   std::iota(notes_.trees.begin(), notes_.trees.end(), 0);
 }
 
-int ChainCopies::Current() const { return chainStates.state[chain_]; }
+int ChainCopies::Current() const { return chainStates.state[slot_]; }
 
 void ChainCopies::Begin() {
   const int from = Current();
   const int to = 1 - from;
-  for (const int param : notes_.params) CopyParam(params[param], chain_, from, to);
+  for (const int param : notes_.params) CopyParam(params[param], slot_, from, to);
   for (const int tree : notes_.trees) {
-    CopyTree(GetTreeFromIndex(tree, chain_, from), GetTreeFromIndex(tree, chain_, to));
+    CopyTree(GetTreeFromIndex(tree, slot_, from), GetTreeFromIndex(tree, slot_, to));
   }
   notes_.params.clear();
   notes_.trees.clear();
-  chainStates.state[chain_] = to;
+  chainStates.state[slot_] = to;
   for (ModelInfo& info : modelSettings) info.touched = info.allTouched = info.cijkTouched = NO;
 }
 
@@ -212,18 +189,18 @@ void ChainCopies::FlagChanges() {
   const int now = Current();
   std::vector<int> trees = notes_.trees;
   for (const int tree : notes_.trees) {
-    FlagBranches(GetTreeFromIndex(tree, chain_, now), GetTreeFromIndex(tree, chain_, 1 - now));
+    FlagBranches(GetTreeFromIndex(tree, slot_, now), GetTreeFromIndex(tree, slot_, 1 - now));
   }
   for (const int number : notes_.params) {
     const Param& param = params[number];
     FlagDivisions(param);
     if (!HasBranchLengths(param)) continue;
-    FlagBranches(GetTree(param, chain_, now), GetParamSubVals(param, chain_, now),
-                 GetParamSubVals(param, chain_, 1 - now));
+    FlagBranches(GetTree(param, slot_, now), GetParamSubVals(param, slot_, now),
+                 GetParamSubVals(param, slot_, 1 - now));
     Note(trees, param.treeIndex);
   }
   for (const int tree : trees) {
-    const BinaryTree& changed = GetTreeFromIndex(tree, chain_, now);
+    const BinaryTree& changed = GetTreeFromIndex(tree, slot_, now);
     if (!FlagPathsToRoot(changed)) continue;
     for (const int division : changed.divisions) modelSettings[division].touched = YES;
   }
@@ -231,9 +208,9 @@ void ChainCopies::FlagChanges() {
 
 void ChainCopies::ClearFlags() {
   const int now = Current();
-  for (const int tree : notes_.trees) ClearNodeFlags(GetTreeFromIndex(tree, chain_, now));
+  for (const int tree : notes_.trees) ClearNodeFlags(GetTreeFromIndex(tree, slot_, now));
   for (const int param : notes_.params) {
-    if (HasBranchLengths(params[param])) ClearNodeFlags(GetTree(params[param], chain_, now));
+    if (HasBranchLengths(params[param])) ClearNodeFlags(GetTree(params[param], slot_, now));
   }
 }
 
@@ -241,7 +218,7 @@ void ChainCopies::Accept() { ClearFlags(); }
 
 void ChainCopies::Reject() {
   ClearFlags();
-  chainStates.state[chain_] = 1 - Current();
+  chainStates.state[slot_] = 1 - Current();
 }
 
 void TouchAllPartitions() {

@@ -1,4 +1,4 @@
-#include "kestrel/model/chain_state.hpp"
+#include "kestrel/model/chain_copies.hpp"
 
 #include <gtest/gtest.h>
 

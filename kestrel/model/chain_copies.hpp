@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {
@@ -24,44 +25,31 @@ struct ParamRow {
   std::span<BranchEvents> events;  // by node index
 };
 
-// One copy of a chain's state. Whatever is to be changed comes from Change or Edit, which note it:
+// A state that may be changed. Whatever is to be changed comes from Change or Edit, which note it:
 // the notes tell what to copy, which likelihoods to compute and which terms of the prior to renew.
-class ChainState {
+// Start values need no notes.
+class EditableState : public ChainState {
  public:
-  ChainState(int chain, int copy, ChangeNotes& notes)
-      : chain_(chain), copy_(copy), notes_(&notes) {}
-
-  int Chain() const { return chain_; }
-  int Copy() const { return copy_; }
-
-  std::span<const KesFlt> Values(const Param& param) const;
-  std::span<const KesFlt> SubValues(const Param& param) const;
-  std::span<const int> IntValues(const Param& param) const;
-  std::span<const KesFlt> StdStateFreqs(const Param& param) const;
-  std::span<const BranchEvents> Events(const Param& param) const;
-  // The first value, or `otherwise` when a division has no such parameter.
-  KesFlt Value(const Param* param, KesFlt otherwise) const;
-  const BinaryTree& Tree(const Param& param) const;
+  EditableState(int slot, int copy, ChangeNotes* notes = nullptr)
+      : ChainState(slot, copy), notes_(notes) {}
 
   ParamRow Change(const Param& param);
   BinaryTree& Edit(const Param& param);  // the tree that belongs to the parameter
 
  private:
-  int chain_;
-  int copy_;
   ChangeNotes* notes_;
 };
 
-// Both copies of a chain's state. Between tries, chainStates.state names the current one.
+// Both copies of the state in a slot. Between tries, chainStates.state names the current one.
 class ChainCopies {
  public:
-  explicit ChainCopies(int chain);
+  explicit ChainCopies(int slot);
   ChainCopies(const ChainCopies&) = delete;  // the copies of the state write into its notes
   ChainCopies& operator=(const ChainCopies&) = delete;
 
   // Makes the other copy equal and current: the try changes it.
   void Begin();
-  ChainState& Now() { return copies_[Current()]; }
+  EditableState& Now() { return copies_[Current()]; }
   const ChainState& Now() const { return copies_[Current()]; }
   const ChainState& Before() const { return copies_[1 - Current()]; }
   const ChangeNotes& Notes() const { return notes_; }
@@ -80,12 +68,12 @@ class ChainCopies {
   int Current() const;
   void ClearFlags();
 
-  int chain_;
+  int slot_;
   ChangeNotes notes_;
-  std::array<ChainState, 2> copies_;
+  std::array<EditableState, 2> copies_;
 };
 
-// Makes the next evaluation of any chain compute everything.
+// Makes the next evaluation of any state compute everything.
 void TouchAllPartitions();
 
 }  // namespace kestrel
