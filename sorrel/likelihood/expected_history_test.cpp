@@ -25,8 +25,7 @@ TEST_P(ExpectedHistoryTest, HasTheSlopesOfTheLikelihood) {
       Simulate({.taxa = 6, .sites = 90, .alphabet = alphabet, .gaps = 0.05}), code, 4, 0.2);
   analysis.options->model->optim.opt_freqs = alphabet == kNucleotides;
   const auto tree = RandomTreeFor(analysis);
-  tree->both_sides = true;
-  Lk(*tree);
+  Lk(*tree, kBothSides);
   const ExpectedHistory history(*tree);
 
   double& changed = value(*tree);

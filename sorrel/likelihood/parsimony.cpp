@@ -191,10 +191,10 @@ int Pars_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   return tree.c_pars;
 }
 
-int Pars(Phylo_Tree& tree) {
+int Pars(Phylo_Tree& tree, Sides sides) {
   Phylo_Node* const start = &tree.nodes[0];
   Post_Order_Pars(start, start->v[0], tree);
-  if (tree.both_sides) Pre_Order_Pars(start, start->v[0], tree);
+  if (sides == kBothSides) Pre_Order_Pars(start, start->v[0], tree);
   return Pars_At_Given_Edge(start->b[0], tree);
 }
 

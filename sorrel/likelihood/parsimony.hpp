@@ -7,9 +7,8 @@ namespace sorrel {
 // Gives a linked tree the arrays that parsimony needs. The sequences are in the order of the tips.
 void Make_Tree_4_Pars(Phylo_Tree& tree);
 
-// The number (or cost) of changes that the tree needs, into `c_pars`. One side of every edge is
-// valid afterwards, or both when `both_sides` is set.
-int Pars(Phylo_Tree& tree);
+// The number (or cost) of changes that the tree needs, into `c_pars`.
+int Pars(Phylo_Tree& tree, Sides sides = kOneSide);
 
 // The same from the two sides of one edge.
 int Pars_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree);

@@ -45,8 +45,7 @@ TEST(ParsimonyTest, IsTheSameAtEveryEdge) {
     Analysis analysis = MakeAnalysis(Simulate({.taxa = 12, .sites = 100, .gaps = 0.1}));
     analysis.options->model->optim.g_pars = stepMatrix;
     const auto tree = RandomTreeFor(analysis);
-    tree->both_sides = true;
-    const int score = Pars(*tree);
+    const int score = Pars(*tree, kBothSides);
     EXPECT_GT(score, 50);
     for (Phylo_Edge& edge : tree->edges) EXPECT_EQ(Pars_At_Given_Edge(&edge, *tree), score);
   }

@@ -171,17 +171,17 @@ double Update_Lk_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   return Lk_At_Given_Edge(b, tree);
 }
 
-void Lk(Phylo_Tree& tree) {
+void Lk(Phylo_Tree& tree, Sides sides) {
   ++tree.n_lk_calls;
   Set_Model_Parameters(*tree.model);
   Phylo_Node* const start = &tree.nodes[0];
   Post_Order_Lk(start, start->v[0], tree);
-  if (tree.both_sides) Pre_Order_Lk(start, start->v[0], tree);
+  if (sides == kBothSides) Pre_Order_Lk(start, start->v[0], tree);
   Lk_At_Given_Edge(start->b[0], tree);
 }
 
-double Return_Lk(Phylo_Tree& tree) {
-  Lk(tree);
+double Return_Lk(Phylo_Tree& tree, Sides sides) {
+  Lk(tree, sides);
   return tree.c_lnL;
 }
 

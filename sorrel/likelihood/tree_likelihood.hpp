@@ -5,10 +5,9 @@
 
 namespace sorrel {
 
-// The log-likelihood of the tree with its model and lengths as they are now, into `c_lnL`. One side
-// of every edge is valid afterwards, or both when `both_sides` is set.
-void Lk(Phylo_Tree& tree);
-double Return_Lk(Phylo_Tree& tree);
+// The log-likelihood of the tree with its model and lengths as they are now, into `c_lnL`.
+void Lk(Phylo_Tree& tree, Sides sides = kOneSide);
+double Return_Lk(Phylo_Tree& tree, Sides sides = kOneSide);
 double Return_Abs_Lk(Phylo_Tree& tree);
 
 // The same from the two sides of one edge, for its current length.

@@ -62,8 +62,7 @@ TEST(TreeLikelihoodTest, IsTheSameAtEveryEdgeOfALargeTree) {
     Analysis analysis =
         MakeAnalysis(Simulate({.taxa = 900, .sites = 12, .length = 0.8}), kHKY85, 4, pinvar);
     const auto tree = RandomTreeFor(analysis);
-    tree->both_sides = true;
-    Lk(*tree);
+    Lk(*tree, kBothSides);
     const double lnL = tree->c_lnL;
     EXPECT_LT(lnL, -12 * 700);
     for (Phylo_Edge& edge : tree->edges) {
@@ -98,8 +97,7 @@ TEST(TreeLikelihoodTest, FollowsEveryChange) {
         Swap(edge.left->v[edge.left_dirs[0]], edge.left, edge.rght, edge.rght->v[edge.rght_dirs[1]],
              *tree);
     }
-    tree->both_sides = RandomIndex(2) == 0;
-    Lk(*tree);
+    Lk(*tree, RandomIndex(2) == 0 ? kBothSides : kOneSide);
     ASSERT_NEAR(tree->c_lnL, TextbookLikelihood(*tree), 1e-8) << change;
   }
 }
@@ -112,8 +110,7 @@ TEST(GraftScoreTest, IsTheLikelihoodOfTheTree) {
           MakeAnalysis(Simulate({.taxa = 30, .sites = 50, .alphabet = alphabet, .length = 0.9}),
                        code, 4, pinvar);
       const auto tree = RandomTreeFor(analysis);
-      tree->both_sides = true;
-      const double lnL = Return_Lk(*tree);
+      const double lnL = Return_Lk(*tree, kBothSides);
       for (int node = 30; node < 58; ++node) {
         EXPECT_NEAR(GraftScore(&tree->nodes[node], node % 3, *tree).Evaluate(), lnL, 1e-8);
       }

@@ -56,6 +56,10 @@ struct Phylo_Node {
   bool common_tip = true;  // the tip takes part in comparisons of trees
 };
 
+// What a pass over the tree makes valid: of every edge the side that faces tip 0, which is enough
+// to score the tree there, or both, so that it can be looked at from any edge.
+enum Sides { kOneSide, kBothSides };
+
 // The rearrangements around an edge and what they are worth.
 struct Nni_Record {
   double score = 1.0;  // current log-likelihood minus that of the better alternative
@@ -179,7 +183,6 @@ struct Phylo_Tree {
   bool print_boot_val = false;
   bool print_alrt_val = false;
   bool print_labels = true;
-  bool both_sides = false;  // passes make both sides of every edge valid
   int next_edge_num = 0;
   DirTable dir_table;
   bool topo_locked = false;  // supports have been computed for this topology

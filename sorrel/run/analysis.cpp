@@ -141,7 +141,6 @@ class AnalysisRun {
   }
 
   void FinishStart(Phylo_Tree& tree, int set, int number) {
-    tree.both_sides = true;
     Lk(tree);
     Pars(tree);
     Sorrel_Printf("\n. Log likelihood of the current tree: %f.\n", tree.c_lnL);

@@ -28,12 +28,11 @@ Point CurrentPoint(const Phylo_Tree& tree) {
 }
 
 void OptimiseLengths(Phylo_Tree& tree) {
-  tree.both_sides = true;
-  Lk(tree);
   if (tree.model->optim.opt_bl) {
-    Optimize_Br_Len_Serie(&tree.nodes[0], tree.nodes[0].v[0], tree.nodes[0].b[0], tree);
+    OptimiseAllLengths(tree);
+  } else {
+    Lk(tree);
   }
-  tree.both_sides = false;
 }
 
 // The line through the points that two passes have reached.
@@ -127,7 +126,6 @@ void Optimiz_Alpha_And_Pinv(Phylo_Tree& tree) {
   model.alpha = ridge.Best().alpha;
   model.pinvar = ridge.Best().pinvar;
   Restore_Br_Len(ridge.Best().lengths, tree);
-  tree.both_sides = true;
   Lk(tree);
 }
 

@@ -102,9 +102,8 @@ double Statistics_To_SH(const Phylo_Tree& tree) {
 }
 
 void aLRT(Phylo_Tree& tree) {
-  tree.both_sides = true;
   tree.print_alrt_val = true;
-  Lk(tree);
+  Lk(tree, kBothSides);
   for (Phylo_Edge& edge : tree.edges) {
     if (edge.rght->is_tip) continue;
     NNI_Neigh_BL(&edge, tree, true);

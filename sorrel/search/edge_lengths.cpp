@@ -86,6 +86,13 @@ void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo
   if (!a->is_tip) Update_P_Lk(tree, edge, d);
 }
 
+void OptimiseAllLengths(Phylo_Tree& tree, int tip) {
+  Phylo_Node* const start = &tree.nodes[tip];
+  Lk(tree);
+  Post_Order_Lk(start, start->v[0], tree);
+  Optimize_Br_Len_Serie(start, start->v[0], start->b[0], tree);
+}
+
 void Optimiz_Ext_Br(Phylo_Tree& tree) {
   const double before = tree.c_lnL;
   for (Phylo_Edge& edge : tree.edges) {

@@ -16,6 +16,9 @@ double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree);
 // Optimises the length of `edge`, which joins `a` and `d`, and of every edge behind `d`.
 void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo_Tree& tree);
 
+// Scores the tree and optimises every length once, on a walk from a tip.
+void OptimiseAllLengths(Phylo_Tree& tree, int tip = 0);
+
 // Puts the best length of every edge at a tip into its NNI record; the tree stays as it is.
 void Optimiz_Ext_Br(Phylo_Tree& tree);
 

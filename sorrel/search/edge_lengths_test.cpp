@@ -24,8 +24,7 @@ class EdgeLengthTest : public testing::TestWithParam<LengthCase> {
                                       .gaps = 0.1}),
                             GetParam().code, 4, GetParam().pinvar);
     tree = RandomTreeFor(analysis);
-    tree->both_sides = true;
-    Lk(*tree);
+    Lk(*tree, kBothSides);
   }
   double LnLAt(double length, Phylo_Edge& edge) {
     edge.len = length;

@@ -128,7 +128,6 @@ void Make_Target_Swap(Phylo_Tree& tree, Phylo_Edge* e, int configuration) {
   const Surroundings around(*e);
   e->nni.score = 0.0;
   Swap(around.v2, around.left, around.rght, configuration == 1 ? around.v3 : around.v4, tree);
-  tree.both_sides = true;
   RefreshSides(e, tree);
   OptimiseFiveBranches(e, kUnsetLnL, tree);
   if (tree.c_lnL < before) {
@@ -144,8 +143,7 @@ bool Check_NNI_Five_Branches(Phylo_Tree& tree) {
   const bool verbose = optim.print && !tree.options->quiet;
   Update_Dirs(tree);
   if (verbose) Sorrel_Printf("\n\n. Checking for NNIs, optimizing five branches...\n");
-  tree.both_sides = true;
-  const double before = Return_Lk(tree);
+  const double before = Return_Lk(tree, kBothSides);
   Phylo_Edge* best = nullptr;
   int configuration = 0;
   double largestLoss = 0.0;  // of the second-best arrangement against the best, negative

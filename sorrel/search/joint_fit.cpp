@@ -62,13 +62,11 @@ class JointFit {
 
   void Run() {
     if (coordinates_.empty()) return;
-    const bool bothSides = std::exchange(tree_.both_sides, false);
     std::vector<double> point;
     for (const Coordinate& coordinate : coordinates_) point.push_back(coordinate.get());
     BFGS(point, model_.optim.min_diff_lk_local, kLongestStep,
          {[this](std::span<double> x) { return Value(x); },
           [this](std::span<const double> x) { return SlopesAt(x); }});
-    tree_.both_sides = bothSides;
     Lk(tree_);
   }
 
@@ -104,9 +102,8 @@ class JointFit {
     constexpr double kStep = 1e-3;
     Slopes slopes{std::vector<double>(point.size()), std::vector<double>(point.size())};
     std::vector<double> trial(point.begin(), point.end());
-    tree_.both_sides = true;
-    Value(trial);
-    tree_.both_sides = false;
+    Place(trial);
+    Lk(tree_, kBothSides);
     const ExpectedHistory history(tree_);
     const bool first = !std::exchange(started_, true);
     for (std::size_t i = 0; i < lengthCount_; ++i) {

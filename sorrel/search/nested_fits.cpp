@@ -70,7 +70,6 @@ class NestedFits {
     tree_.model = full;
     family_.TakeOver(fit.model, *full);
     SetLengthsOverAllSites(fit.lengths);
-    tree_.both_sides = true;
     Lk(tree_);
   }
 
@@ -178,10 +177,7 @@ class NestedFits {
     double before = 0.0;
     do {
       before = tree_.c_lnL;
-      tree_.both_sides = true;
-      Lk(tree_);
-      Optimize_Br_Len_Serie(&tree_.nodes[0], tree_.nodes[0].v[0], tree_.nodes[0].b[0], tree_);
-      tree_.both_sides = false;
+      OptimiseAllLengths(tree_);
     } while (tree_.c_lnL - before > tolerance);
   }
 

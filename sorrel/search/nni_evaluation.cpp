@@ -78,7 +78,6 @@ void NNI(Phylo_Tree& tree, Phylo_Edge* edge) {
   Phylo_Node* const p = edge->left->v[edge->left_dirs[1]];
   const std::array<Phylo_Node*, 2> q{edge->rght->v[edge->rght_dirs[0]],
                                      edge->rght->v[edge->rght_dirs[1]]};
-  tree.both_sides = true;
   record.lk1 = ScoreAlternative(p, q[0], edge, tree, record.len1);
   record.lk2 = ScoreAlternative(p, q[1], edge, tree, record.len2);
   record.lk0 = ScoreCurrent(edge, tree);

@@ -46,7 +46,6 @@ void Mov_Backward_Topo_Bl(Phylo_Tree& tree, double lk_old, const Edges& swapped)
   constexpr int kMaxDivisor = 1000;
   const int count = static_cast<int>(swapped.size());
   const std::vector<double> lengths = BranchLengths(tree);
-  tree.both_sides = false;
   int divisor = 2;
   do {
     for (Phylo_Edge& edge : tree.edges) {
@@ -101,14 +100,12 @@ int Simu(Phylo_Tree& tree, int n_step_max) {
   int withoutSwap = 0;
   for (int step = 1;; ++step) {
     const double before = tree.c_lnL;
-    tree.both_sides = true;
-    Lk(tree);
+    Lk(tree, kBothSides);
     if (tree.c_lnL < before) {
       if (verbose) Sorrel_Printf("\n\n. Moving backward\n");
       Mov_Backward_Topo_Bl(tree, before, swapped);
       Record_Br_Len(tree);
-      tree.both_sides = true;
-      Lk(tree);
+      Lk(tree, kBothSides);
     }
     if (step > n_step_max) break;
     WriteTrace(tree, true);
@@ -138,7 +135,6 @@ void FinishWithNNI(Phylo_Tree& tree) {
 
 void Simu_Loop(Phylo_Tree& tree) {
   const bool verbose = tree.model->optim.print && !tree.options->quiet;
-  tree.both_sides = false;
   Lk(tree);
   if (verbose) Sorrel_Printf("\n. Maximizing likelihood (using NNI moves)...\n");
   Optimiz_All_Free_Param(tree, verbose);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
@@ -98,12 +97,9 @@ class FreeParameters {
 void RunRounds(Phylo_Tree& tree, int n_round_max) {
   const Optim_Settings& optim = tree.model->optim;
   const bool verbose = optim.print && !tree.options->quiet;
-  tree.both_sides = true;
-  Lk(tree);
   double before = kUnsetLnL;
   for (int round = 0; round < n_round_max; ++round) {
-    Phylo_Node* const tip = &tree.nodes[round % 2 == 0 ? 0 : tree.n_taxa - 1];
-    if (optim.opt_bl) Optimize_Br_Len_Serie(tip, tip->v[0], tip->b[0], tree);
+    if (optim.opt_bl) OptimiseAllLengths(tree, round % 2 == 0 ? 0 : tree.n_taxa - 1);
     Lk(tree);
     if (verbose) Print_Lk(tree, "[Branch lengths     ]");
     Optimiz_All_Free_Param(tree, verbose);
@@ -122,9 +118,7 @@ void RunRounds(Phylo_Tree& tree, int n_round_max) {
 }  // namespace
 
 void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose) {
-  const bool bothSides = std::exchange(tree.both_sides, false);
   FreeParameters(tree, verbose).OptimiseAll();
-  tree.both_sides = bothSides;
 }
 
 void Round_Optimize(Phylo_Tree& tree, int n_round_max) {

@@ -119,9 +119,8 @@ void Try_One_Spr_Move_Triple(const Spr_Candidate& move, Phylo_Tree& tree) {
   pruned.target->len = move.joined_length;
   Graft_Subtree(move.target_edge, move.prune_node, pruned.residual);
   SetLengths(move);
-  tree.both_sides = true;
-  Lk(tree);
-  Pars(tree);
+  Lk(tree, kBothSides);
+  Pars(tree, kBothSides);
   if (std::abs(tree.c_lnL - move.lnL) > 0.001) {
     Sorrel_Printf("\n. c_lnL = %f move_lnL = %f", tree.c_lnL, move.lnL);
     InternalError(kUnit, __LINE__);
@@ -138,8 +137,7 @@ void ApplyByParsimony(int count, Phylo_Tree& tree) {
   if (move.target_edge == nullptr || move.pars >= tree.best_pars) return;
   const Pruned pruned = Prune_Subtree(move.prune_node, move.subtree_root);
   Graft_Subtree(move.target_edge, move.prune_node, pruned.residual);
-  tree.both_sides = true;
-  Pars(tree);
+  Pars(tree, kBothSides);
   tree.best_pars = tree.c_pars;
   if (tree.c_pars != move.pars) InternalError(kUnit, __LINE__);
   ++tree.n_swaps;

@@ -28,9 +28,8 @@ bool IsVerbose(const Phylo_Tree& tree) { return tree.model->optim.print && !tree
 void Speed_Spr(Phylo_Tree& tree) {
   const Optim_Settings& optim = tree.model->optim;
   RefuseLockedTree(tree, kUnit, __LINE__);
-  tree.both_sides = true;
-  Pars(tree);
-  Lk(tree);
+  Pars(tree, kBothSides);
+  Lk(tree, kBothSides);
   const int oldPars = tree.best_pars = tree.c_pars;
   const double oldLnL = tree.best_lnL = tree.c_lnL;
   tree.n_swaps = 0;
@@ -42,7 +41,6 @@ void Speed_Spr(Phylo_Tree& tree) {
 
   if (!optim.spr_pars) {
     Optimize_Br_Len_Serie(&tree.nodes[0], tree.nodes[0].v[0], tree.nodes[0].b[0], tree);
-    tree.both_sides = true;
     Lk(tree);
     if (IsVerbose(tree)) Print_Lk(tree, "[Branch lengths     ]");
   } else if (IsVerbose(tree)) {

@@ -72,9 +72,8 @@ TEST(TreeSearchTest, LowersParsimony) {
 TEST(TreeSearchTest, ChangesNothingWhileItLooksAround) {
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 10, .sites = 80}), kHKY85, 4, 0.2);
   const auto tree = RandomStart(analysis);
-  tree->both_sides = true;
-  Pars(*tree);
-  const double lnL = Return_Lk(*tree);
+  Pars(*tree, kBothSides);
+  const double lnL = Return_Lk(*tree, kBothSides);
   const std::string text = Write_Tree(*tree);
   for (Phylo_Edge& edge : tree->edges) {
     if (!edge.rght->is_tip) NNI(*tree, &edge);

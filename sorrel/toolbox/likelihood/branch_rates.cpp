@@ -30,8 +30,7 @@ std::vector<double> Post_Prob_Rates_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tre
 }
 
 double Lk_With_MAP_Branch_Rates(Phylo_Tree& tree) {
-  tree.both_sides = true;
-  Lk(tree);
+  Lk(tree, kBothSides);
   const std::vector<double> lengths = BranchLengths(tree);
   std::vector<double> scaled = lengths;
   for (Phylo_Edge& edge : tree.edges) {

@@ -19,8 +19,7 @@ class BranchRatesTest : public testing::Test {
     model.br_rate_probs.resize(classes);
     model.br_rate_shape = 1.0;
     Set_Model_Parameters(model);
-    tree->both_sides = true;
-    Lk(*tree);
+    Lk(*tree, kBothSides);
   }
   Analysis analysis = MakeAnalysis({{"a", "AAAAACCCCCGGGGGTTTTT", {}},
                                     {"b", "AAAAACCCCCGGGGGTTTTT", {}},

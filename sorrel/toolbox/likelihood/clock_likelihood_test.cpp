@@ -22,8 +22,7 @@ class LkTripletTest : public testing::Test {
     tree->clock->edge_rate.assign(5, 1.0);
     tree->clock->edge_rate[2] = 3.0;
     tree->clock->node_age = {0, 0, 0.2, 0, 1, 0.6, 2};
-    tree->both_sides = true;
-    Lk(*tree);
+    Lk(*tree, kBothSides);
   }
   double FullLikelihood() {
     Lk(*tree);

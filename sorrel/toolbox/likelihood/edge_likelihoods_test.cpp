@@ -19,8 +19,7 @@ class EdgeLikelihoodsTest : public testing::Test {
 };
 
 TEST_F(EdgeLikelihoodsTest, AgreeAfterALengthHasChanged) {
-  tree->both_sides = true;
-  Lk(*tree);
+  Lk(*tree, kBothSides);
   for (Phylo_Edge& edge : tree->edges) {
     edge.len += 0.3;
     // The edge's own sides don't depend on its length.
@@ -33,8 +32,7 @@ TEST_F(EdgeLikelihoodsTest, AgreeAfterALengthHasChanged) {
 }
 
 TEST_F(EdgeLikelihoodsTest, CanLeaveOneSideAsItIs) {
-  tree->both_sides = true;
-  Lk(*tree);
+  Lk(*tree, kBothSides);
   Phylo_Edge& edge = *std::ranges::find_if(
       tree->edges, [](const Phylo_Edge& candidate) { return !candidate.rght->is_tip; });
   Phylo_Edge& behindLeft = *edge.left->b[edge.left_dirs[0]];
@@ -47,8 +45,7 @@ TEST_F(EdgeLikelihoodsTest, CanLeaveOneSideAsItIs) {
 }
 
 TEST_F(EdgeLikelihoodsTest, ArePrintedForASubtree) {
-  tree->both_sides = true;
-  Lk(*tree);
+  Lk(*tree, kBothSides);
   const double likelihood = tree->c_lnL;
   Phylo_Node* const tip = &tree->nodes[0];
   testing::internal::CaptureStdout();

@@ -32,8 +32,7 @@ int Update_Pars_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
 
 bool One_Pars_Step(Phylo_Edge* b, Phylo_Tree& tree) {
   const bool g_pars = std::exchange(tree.model->optim.g_pars, false);
-  tree.both_sides = true;
-  Pars(tree);
+  Pars(tree, kBothSides);
   tree.model->optim.g_pars = g_pars;
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
     if ((LeftSide(*b).ui[pattern] & RghtSide(*b).ui[pattern]) != 0) continue;

@@ -14,8 +14,7 @@ TEST_P(ParsimonyStepsTest, AddUpToTheTree) {
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 9, .sites = 60}));
   analysis.options->model->optim.g_pars = GetParam();
   const auto tree = RandomTreeFor(analysis);
-  tree->both_sides = true;
-  const int parsimony = Pars(*tree);
+  const int parsimony = Pars(*tree, kBothSides);
   const std::vector<std::int32_t> patterns = tree->site_pars;
   for (Phylo_Edge& edge : tree->edges) {
     int sum = 0;

@@ -94,15 +94,9 @@ void Clean_SPR(std::unique_ptr<SprEngine>& engine) { engine.reset(); }
 SprEngine::SprEngine(Phylo_Tree& tree)
     : tree_(tree), optim_(tree.model->optim), distances_(DistancesOfTaxa(tree)) {}
 
-void SprEngine::Evaluate() {
-  tree_.both_sides = true;
-  Lk(tree_);
-}
-
 void SprEngine::OptimiseLengths() {
-  Evaluate();
-  Optimize_Br_Len_Serie(&tree_.nodes[0], tree_.nodes[0].v[0], tree_.nodes[0].b[0], tree_);
-  Evaluate();
+  OptimiseAllLengths(tree_);
+  Lk(tree_, kBothSides);
 }
 
 // Distances say how long the edges of a move are: the three around the new place, and the one that
@@ -179,7 +173,7 @@ void SprEngine::Best_Lk_Change(std::vector<Regraft_Candidate>& moves) {
 void SprEngine::Make_Move(const Regraft_Candidate& move, const std::vector<double>& lengths) {
   MovedSubtree(move, tree_).Graft();
   if (!lengths.empty()) Restore_Br_Len(lengths, tree_);
-  Evaluate();
+  Lk(tree_, kBothSides);
   if (tree_.c_lnL < lnL_ - optim_.min_diff_lk_local) {
     Sorrel_Printf("\n. tree->c_lnL = %f cur_lk = %f", tree_.c_lnL, lnL_);
     InternalError(kUnit, __LINE__);
@@ -196,12 +190,12 @@ bool SprEngine::MoveFirstThatPays(int count, const Optimise& optimise) {
     Regraft_Candidate& move = promising_[i];
     MovedSubtree subtree(move, tree_);
     subtree.Graft();
-    Evaluate();
+    Lk(tree_, kBothSides);
     optimise(move);
     move.lnl_gain = tree_.c_lnL - lnL_;
     const std::vector<double> lengths = BranchLengths(tree_);
     subtree.PutBack();
-    Evaluate();
+    Lk(tree_, kBothSides);
     if (move.lnl_gain <= kGain) continue;
     Make_Move(move, lengths);
     return true;
@@ -254,8 +248,7 @@ bool SprEngine::MoveSubtrees(int limit, SprMethod method) {
 }
 
 bool SprEngine::Perform(int limit, SprMethod method) {
-  tree_.both_sides = true;
-  lnL_ = Return_Lk(tree_);
+  lnL_ = Return_Lk(tree_, kBothSides);
   distances_.Refresh(tree_);
   promising_.clear();
   const bool moved = MoveSubtrees(limit, method) || Find_Optim_Local() || Find_Optim_Globl();
@@ -279,7 +272,7 @@ bool SprEngine::Optim_SPR(int limit, int method) {
   while (Perform(limit, static_cast<SprMethod>(method))) {
     if (++moves % 4 == 1) {
       Optimiz_All_Free_Param(tree_, optim_.print && !tree_.options->quiet);
-      Evaluate();
+      Lk(tree_, kBothSides);
     }
     if (method != kAllMoves) break;
   }

@@ -50,7 +50,6 @@ class SprEngine {
 
   void Make_Move(const Regraft_Candidate& move, const std::vector<double>& lengths);
   void OptimiseLengths();
-  void Evaluate();
 
   Phylo_Tree& tree_;
   Optim_Settings& optim_;

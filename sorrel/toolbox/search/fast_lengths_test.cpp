@@ -15,8 +15,7 @@ TEST_P(FastLengthTest, ImprovesTheEdgesOfANode) {
   Analysis analysis = MakeAnalysis(
       Simulate({.taxa = 8, .sites = 150, .alphabet = alphabet, .gaps = 0.1}), GetParam());
   const auto tree = RandomTreeFor(analysis);
-  tree->both_sides = true;
-  const double before = Return_Lk(*tree);
+  const double before = Return_Lk(*tree, kBothSides);
   Phylo_Node* const node = &tree->nodes[9];
   const double approximate = Triple_Dist(node, *tree, true);
   EXPECT_GT(approximate, before);

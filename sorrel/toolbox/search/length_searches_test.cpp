@@ -15,8 +15,7 @@ namespace {
 TEST(LengthSearchesTest, AgreeOnTheBestLength) {
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 6, .sites = 300}));
   const auto tree = RandomTreeFor(analysis);
-  tree->both_sides = true;
-  Lk(*tree);
+  Lk(*tree, kBothSides);
   for (Phylo_Edge& edge : tree->edges) {
     const double start = edge.len;
     const double best = Br_Len_Brent(kMaxLength, start, kMinLength, 1e-9, &edge, *tree, 500, false);

@@ -42,7 +42,7 @@ class LengthSteps {
         Recurr_Hessian(Across(edge, end), end, secondSign, row);
       }
       edge.len = lengths_[edge.num];
-      Lk(tree_);
+      Lk(tree_, kBothSides);
     }
     return table;
   }
@@ -80,8 +80,7 @@ std::vector<int> DrawSites(const std::vector<int>& patternOfSite, int patterns) 
 
 std::vector<double> Hessian(Phylo_Tree& tree) {
   const int m = static_cast<int>(tree.edges.size());
-  tree.both_sides = true;
-  const double lnL = Return_Lk(tree);
+  const double lnL = Return_Lk(tree, kBothSides);
   LengthSteps steps(tree);
   std::vector<double> hessian(m * m);
   for (Phylo_Edge& edge : tree.edges) {

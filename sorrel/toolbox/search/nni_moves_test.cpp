@@ -21,8 +21,7 @@ namespace {
 class NniMovesTest : public testing::Test {
  protected:
   void Score() {
-    tree->both_sides = true;
-    Lk(*tree);
+    Lk(*tree, kBothSides);
     Record_Br_Len(*tree);
     for (Phylo_Edge& edge : tree->edges) {
       if (!edge.rght->is_tip) NNI(*tree, &edge);

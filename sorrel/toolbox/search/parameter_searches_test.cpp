@@ -45,8 +45,7 @@ TEST_F(ClockSearchTest, FindsTheAgeOfANode) {
   tree->clock = std::make_unique<Clock_Record>();
   tree->clock->edge_rate.assign(5, 1.0);
   tree->clock->node_age = {0, 0, 0, 0, 1.0, 0.9, 0};
-  tree->both_sides = true;
-  Lk(*tree);
+  Lk(*tree, kBothSides);
   double& age = tree->clock->node_age[5];
   Phylo_Node* const anc = &tree->nodes[4];
   const double likelihood =

@@ -36,7 +36,7 @@ void Mov_Backward_Topo_Pars(Phylo_Tree& tree, int pars_old, const Edges& swapped
     PutFirstBack(swapped, applied, tree);
     applied = static_cast<int>(swapped.size()) / divisor;
     ExchangeFirst(swapped, applied, tree);
-    Pars(tree);
+    Pars(tree, kBothSides);
   }
   if (tree.c_pars > pars_old) Exit("\n. Err: mov_back failed\n");
 }
@@ -64,7 +64,6 @@ void NNI_Pars(Phylo_Tree& tree, Phylo_Edge* edge) {
   Phylo_Node* const p = left->v[edge->left_dirs[1]];
   const std::array<Phylo_Node*, 2> q{rght->v[edge->rght_dirs[0]], rght->v[edge->rght_dirs[1]]};
   const int before = tree.c_pars;
-  tree.both_sides = true;
   std::array<int, 2> pars{};
   for (int i = 0; i < 2; ++i) {
     Swap(p, left, rght, q[i], tree);
@@ -98,8 +97,7 @@ void Simu_Pars(Phylo_Tree& tree, int n_step_max) {
   Edges swapped;
   int before = 0;
   for (int step = 1;; ++step) {
-    tree.both_sides = true;
-    Pars(tree);
+    Pars(tree, kBothSides);
     if (verbose) {
       Print_Pars(tree);
       if (step > 1)

@@ -17,8 +17,7 @@ class ParsimonyNniTest : public testing::TestWithParam<bool> {
   void SetUp() override {
     analysis.options->model->optim.g_pars = GetParam();
     tree = RandomTreeFor(analysis);
-    tree->both_sides = true;
-    Pars(*tree);
+    Pars(*tree, kBothSides);
   }
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 25, .sites = 200}));
   std::unique_ptr<Phylo_Tree> tree;
@@ -40,7 +39,7 @@ TEST_P(ParsimonyNniTest, PromiseWhatASwapGives) {
     Swap(record.swap_node_v1, record.swap_node_v2, record.swap_node_v3, record.swap_node_v4, *tree);
     EXPECT_EQ(Pars(*tree), before + record.score);
     Swap(record.swap_node_v4, record.swap_node_v2, record.swap_node_v3, record.swap_node_v1, *tree);
-    EXPECT_EQ(Pars(*tree), before);
+    EXPECT_EQ(Pars(*tree, kBothSides), before);
   }
 }
 

@@ -16,11 +16,6 @@
 namespace sorrel {
 namespace {
 
-void Evaluate(Phylo_Tree& tree) {
-  tree.both_sides = true;
-  Lk(tree);
-}
-
 // Draws the subtree and the target of a move. False when they don't make one.
 bool DrawMove(Spr_Candidate& move, Phylo_Tree& tree) {
   const int edges = static_cast<int>(tree.edges.size());
@@ -37,7 +32,6 @@ bool DrawMove(Spr_Candidate& move, Phylo_Tree& tree) {
 }  // namespace
 
 void Spr(Phylo_Tree& tree) {
-  tree.both_sides = true;
   Reset_Spr_List(tree);
   for (Phylo_Edge& edge : tree.edges) {
     Spr_Subtree(&edge, edge.left, tree);
@@ -62,18 +56,17 @@ bool Try_One_Spr_Move_Full(Spr_Candidate& move, Phylo_Tree& tree) {
   const std::array<Phylo_Node*, 3> neighbours = move.prune_node->v;
   const Pruned pruned = Prune_Subtree(move.prune_node, move.subtree_root);
   Graft_Subtree(move.target_edge, move.prune_node, pruned.residual);
-  Evaluate(tree);
-  Optimize_Br_Len_Serie(&tree.nodes[0], tree.nodes[0].v[0], tree.nodes[0].b[0], tree);
-  Evaluate(tree);
+  OptimiseAllLengths(tree);
+  Lk(tree, kBothSides);
   if (tree.c_lnL <= tree.best_lnL + optim.min_diff_lk_move) {
     Prune_Subtree(move.prune_node, move.subtree_root);
     GraftBack(pruned, move.prune_node, neighbours);
     Restore_Br_Len(lengths, tree);
-    Evaluate(tree);
-    Pars(tree);
+    Lk(tree, kBothSides);
+    Pars(tree, kBothSides);
     return false;
   }
-  Pars(tree);
+  Pars(tree, kBothSides);
   if (optim.print && !tree.options->quiet) Print_Lk(tree, "[Topology           ]");
   ++tree.n_swaps;
   tree.best_lnL = tree.c_lnL;

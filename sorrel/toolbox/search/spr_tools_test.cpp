@@ -37,9 +37,8 @@ class SprToolsTest : public testing::Test {
  protected:
   void SetUp() override {
     Make_Spr_List(*tree);
-    tree->both_sides = true;
-    Lk(*tree);
-    Pars(*tree);
+    Lk(*tree, kBothSides);
+    Pars(*tree, kBothSides);
     tree->best_lnL = tree->c_lnL;
     tree->best_pars = tree->c_pars;
   }
