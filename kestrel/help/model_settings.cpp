@@ -9,6 +9,7 @@
 #include "kestrel/help/settings_table.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 #include "kestrel/records/state_codes.hpp"
 #include "kestrel/records/user_trees.hpp"
 
@@ -30,18 +31,12 @@ void PrintDivisionTables(const char* defaultTitle, const char* title,
   }
 }
 
-// A keyword with the numbers that belong to it.
-struct Form {
-  std::string_view keyword;
-  std::span<const KesFlt> numbers;
-};
-std::string Prior(const std::string& keyword, std::initializer_list<Form> forms, int decimals = 1) {
-  for (const Form& form : forms) {
-    if (form.keyword == keyword) return keyword + InParentheses(form.numbers, decimals);
-  }
-  return keyword;
+// "Uniform(0.0,200.0)"
+std::string Value(const PriorRow& row, const ModelParams& m, int decimals = 1) {
+  const Prior prior = PriorOf(m, row);
+  const std::string keyword(prior.form->distribution->keyword);
+  return prior.numbers.empty() ? keyword : keyword + InParentheses(prior.numbers, decimals);
 }
-std::span<const KesFlt> One(const KesFlt& number) { return {&number, 1}; }
 
 std::string TreeName(int index) {
   const bool exists = index >= 0 && index < numUserTrees();
@@ -82,8 +77,9 @@ std::string BranchLengths(const ModelParams& m) {
     return m.brlensPr + ':' + m.clockPrior + (m.clockPrior == "Fixed" ? TreeName(m.brlensFix) : "");
   }
   if (m.brlensPr != "Unconstrained") return m.brlensPr;
-  if (m.unconstrainedPr == "Uniform") return m.brlensPr + ":Uni" + InParentheses(m.brlensUni, 1);
-  return m.brlensPr + ":Exp" + InParentheses(One(m.brlensExp), 1);
+  const Prior prior = PriorOf(m, kUnconstrainedPr);
+  const std::string form(prior.form->distribution->keyword.substr(0, 3));
+  return m.brlensPr + ':' + form + InParentheses(prior.numbers, 1);
 }
 
 constexpr SettingsTable kLset(13, 38, 66);
@@ -106,70 +102,42 @@ void PrintLset(const ModelParams& m) {
   kLset.PrintTableRule();
 }
 
+void PrintPrior(const PriorRow& row, const std::string& value) {
+  std::string options;
+  for (const PriorForm& form : row.forms) {
+    if (form.distribution == nullptr) break;
+    options += (options.empty() ? "" : "/") + std::string(form.distribution->keyword);
+  }
+  kPrset.Row(row.name, options, value);
+}
+
+void PrintPriors(const ModelParams& m, std::initializer_list<const PriorRow*> rows,
+                 int decimals = 1) {
+  for (const PriorRow* row : rows) PrintPrior(*row, Value(*row, m, decimals));
+}
+
 void PrintSubstitutionPriors(const ModelParams& m) {
-  kPrset.Row("Tratiopr", "Beta/Fixed",
-             Prior(m.tratioPr, {{"Beta", m.tratioBeta}, {"Fixed", One(m.tratioFix)}}));
-  kPrset.Row("Revmatpr", "Dirichlet/Fixed",
-             Prior(m.revMatPr, {{"Dirichlet", m.revMatDir}, {"Fixed", m.revMatFix}}));
+  PrintPriors(m, {&kTratioPr, &kRevMatPr});
   kPrset.Row("Aamodelpr", "Fixed/Mixed",
              m.aaModelPr + (m.aaModelPr == "Fixed" ? '(' + m.aaModel + ')' : ""));
-  kPrset.Row("Aarevmatpr", "Dirichlet/Fixed", AminoAcidRates(m));
-  kPrset.Row("Omegapr", "Dirichlet/Fixed",
-             Prior(m.omegaPr, {{"Dirichlet", m.omegaDir}, {"Fixed", One(m.omegaFix)}}));
-  kPrset.Row("Ny98omega1pr", "Beta/Fixed",
-             Prior(m.ny98omega1Pr, {{"Beta", m.ny98omega1Beta}, {"Fixed", One(m.ny98omega1Fix)}}));
-  kPrset.Row("Ny98omega3pr", "Uniform/Exponential/Fixed",
-             Prior(m.ny98omega3Pr, {{"Uniform", m.ny98omega3Uni},
-                                    {"Exponential", One(m.ny98omega3Exp)},
-                                    {"Fixed", One(m.ny98omega3Fix)}}));
-  kPrset.Row("M3omegapr", "Exponential/Fixed", Prior(m.m3omegaPr, {{"Fixed", m.m3omegaFix}}));
-  kPrset.Row("Codoncatfreqs", "Dirichlet/Fixed",
-             Prior(m.codonCatFreqPr, {{"Dirichlet", m.codonCatDir}, {"Fixed", m.codonCatFreqFix}}));
+  PrintPrior(kAaRevMatPr, AminoAcidRates(m));
+  PrintPriors(m, {&kOmegaPr, &kNy98Omega1Pr, &kNy98Omega3Pr, &kM3OmegaPr, &kCodonCatFreqPr});
   kPrset.Row("Statefreqpr", "Dirichlet/Fixed", StateFrequencies(m));
 }
 
 void PrintSiteRatePriors(const ModelParams& m) {
-  kPrset.Row("Shapepr", "Uniform/Exponential/Fixed",
-             Prior(m.shapePr, {{"Uniform", m.shapeUni},
-                               {"Exponential", One(m.shapeExp)},
-                               {"Fixed", One(m.shapeFix)}}));
-  kPrset.Row("Ratecorrpr", "Uniform/Fixed",
-             Prior(m.rateCorrPr, {{"Uniform", m.rateCorrUni}, {"Fixed", One(m.rateCorrFix)}}));
-  kPrset.Row("Pinvarpr", "Uniform/Fixed",
-             Prior(m.pInvarPr, {{"Uniform", m.pInvarUni}, {"Fixed", One(m.pInvarFix)}}));
-  kPrset.Row("Covswitchpr", "Uniform/Exponential/Fixed",
-             Prior(m.covSwitchPr, {{"Uniform", m.covSwitchUni},
-                                   {"Exponential", One(m.covSwitchExp)},
-                                   {"Fixed", m.covSwitchFix}}));
+  PrintPriors(m, {&kShapePr, &kRateCorrPr, &kPinvarPr, &kCovSwitchPr});
   const bool isInfinite = m.symPiPr == "Fixed" && m.symBetaFix < 0.0;
-  kPrset.Row("Symdirihyperpr", "Uniform/Exponential/Fixed",
-             isInfinite ? "Fixed(Infinity)"
-                        : Prior(m.symPiPr, {{"Uniform", m.symBetaUni},
-                                            {"Exponential", One(m.symBetaExp)},
-                                            {"Fixed", One(m.symBetaFix)}}));
+  PrintPrior(kSymDirPr, isInfinite ? "Fixed(Infinity)" : Value(kSymDirPr, m));
 }
 
 void PrintTreePriors(const ModelParams& m) {
   kPrset.Row("Topologypr", "Uniform/Constraints/Fixed", Topology(m));
   kPrset.Row("Brlenspr", "Unconstrained/Clock/Fixed", BranchLengths(m));
-  kPrset.Row("Treeagepr", "Exponential/Gamma/Fixed",
-             Prior(m.treeAgePr, {{"Gamma", m.treeAgeGamma},
-                                 {"Exponential", One(m.treeAgeExp)},
-                                 {"Fixed", One(m.treeAgeFix)}}));
-  kPrset.Row("Speciationpr", "Uniform/Exponential/Fixed",
-             Prior(m.speciationPr, {{"Uniform", m.speciationUni},
-                                    {"Exponential", One(m.speciationExp)},
-                                    {"Fixed", One(m.speciationFix)}}));
-  kPrset.Row("Extinctionpr", "Beta/Fixed",
-             Prior(m.extinctionPr, {{"Beta", m.extinctionBeta}, {"Fixed", One(m.extinctionFix)}}));
+  PrintPriors(m, {&kTreeAgePr, &kSpeciationPr, &kExtinctionPr});
   kPrset.Row("SampleStrat", "Random/Diversity/Cluster", m.sampleStrat);
   kPrset.Row("Sampleprob", kNumber, Format("%1.2lf", m.sampleProb));
-  kPrset.Row("Popsizepr", "Lognormal/Gamma/Uniform/",
-             Prior(m.popSizePr, {{"Uniform", m.popSizeUni},
-                                 {"Lognormal", m.popSizeLognormal},
-                                 {"Normal", m.popSizeNormal},
-                                 {"Gamma", m.popSizeGamma},
-                                 {"Fixed", One(m.popSizeFix)}}));
+  kPrset.Row("Popsizepr", "Lognormal/Gamma/Uniform/", Value(kPopSizePr, m));
   kPrset.Row("", "Normal/Fixed", std::string());
   kPrset.Row("Popvarpr", "Equal/Variable", m.popVarPr);
 }
@@ -178,31 +146,9 @@ void PrintClockPriors(const ModelParams& m) {
   kPrset.Row("Nodeagepr", "Unconstrained/Calibrated", m.nodeAgePr);
   kPrset.Row("Clockratepr", "Fixed/Normal/Lognormal/", std::string());
   KestrelPrint("%s                    Exponential/Gamma            %s\n", settings.spacer,
-               Prior(m.clockRatePr,
-                     {{"Fixed", One(m.clockRateFix)},
-                      {"Exponential", One(m.clockRateExp)},
-                      {"Normal", m.clockRateNormal},
-                      {"Lognormal", m.clockRateLognormal},
-                      {"Gamma", m.clockRateGamma}},
-                     2)
-                   .c_str());
+               Value(kClockRatePr, m, 2).c_str());
   kPrset.Row("Clockvarpr", "Strict/Cpp/TK02/Igr", m.clockVarPr);
-  kPrset.Row(
-      "Cppratepr", "Fixed/Exponential",
-      Prior(m.cppRatePr, {{"Fixed", One(m.cppRateFix)}, {"Exponential", One(m.cppRateExp)}}, 2));
-  kPrset.Row("Cppmultdevpr", "Fixed", Prior(m.cppMultDevPr, {{"Fixed", One(m.cppMultDevFix)}}, 2));
-  kPrset.Row("TK02varpr", "Fixed/Exponential/Uniform",
-             Prior(m.tk02varPr,
-                   {{"Fixed", One(m.tk02varFix)},
-                    {"Exponential", One(m.tk02varExp)},
-                    {"Uniform", m.tk02varUni}},
-                   2));
-  kPrset.Row("Igrvarpr", "Fixed/Exponential/Uniform",
-             Prior(m.igrvarPr,
-                   {{"Fixed", One(m.igrvarFix)},
-                    {"Exponential", One(m.igrvarExp)},
-                    {"Uniform", m.igrvarUni}},
-                   2));
+  PrintPriors(m, {&kCppRatePr, &kCppMultDevPr, &kTk02VarPr, &kIgrVarPr}, 2);
   kPrset.Row("Ratepr", "Fixed/Variable=Dirichlet",
              m.ratePr + (m.ratePr == "Dirichlet" ? Format("(...,%1.1lf,...)", m.ratePrDir) : ""));
 }

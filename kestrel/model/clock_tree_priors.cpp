@@ -10,6 +10,7 @@
 #include "kestrel/numerics/special_functions.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 
 namespace kestrel {
@@ -20,11 +21,8 @@ KesFlt LnPairs(KesFlt lineages) { return std::log(lineages * (lineages - 1.0) / 
 // Of the real root, unless a calibration dates it.
 KesFlt LnTreeAge(const BinaryTree& tree, KesFlt age) {
   if (tree.root->left->isDated) return 0.0;
-  const ModelParams& settings = modelParams[tree.divisions[0]];
-  if (settings.treeAgePr == "Exponential")
-    return LnPriorProbExponential(age, {&settings.treeAgeExp, 1});
-  if (settings.treeAgePr == "Gamma") return LnPriorProbGamma(age, settings.treeAgeGamma);
-  return 0.0;
+  const Prior prior = PriorOf(modelParams[tree.divisions[0]], kTreeAgePr);
+  return prior.Is(kFixed) ? 0.0 : prior.LnDensity(age);
 }
 
 // The undated nodes between a node and the dated nodes and tips below it. Terminal j in the order

@@ -31,67 +31,55 @@ void DefineM10(Param& param) {
 
 void DefineOmega(Param& param) {
   const ModelParams& settings = SettingsOf(param);
-  if (settings.omegaVar == "Equal") {
-    param.nValues = 1;
-    param.paramHeader = {"omega"};
-    SetPrior(param, settings.omegaPr, {{"Dirichlet", kOmegaDirichlet}}, kOmegaFixed);
-    return;
-  }
-  int firstId = kOmegaM10;
-  int combination = 0;  // of the forms of the priors of the omegas
-  int allFixed = 8;
+  if (settings.omegaVar == "Equal") return DefineValue(param);
+  std::vector<const PriorRow*> priors;
   if (settings.omegaVar == "Ny98") {
-    firstId = kOmegaNy98;
-    combination = 3 * FormOf(settings.ny98omega1Pr, {"Beta", "Fixed"}) +
-                  FormOf(settings.ny98omega3Pr, {"Uniform", "Exponential", "Fixed"});
-    allFixed = 5;
+    param.paramId = kOmegaNy98;
+    priors = {&kNy98Omega1Pr, &kNy98Omega3Pr, &kCodonCatFreqPr};
     DefineClasses(param, 3, {"omega(-)", "omega(N)", "omega(+)", "pi(-)", "pi(N)", "pi(+)"});
   } else if (settings.omegaVar == "M3") {
-    firstId = kOmegaM3;
-    combination = FormOf(settings.m3omegaPr, {"Exponential", "Fixed"});
-    allFixed = 1;
+    param.paramId = kOmegaM3;
+    priors = {&kM3OmegaPr, &kCodonCatFreqPr};
     DefineClasses(param, 3, {"omega(1)", "omega(2)", "omega(3)", "pi(1)", "pi(2)", "pi(3)"});
   } else {
-    combination = 3 * FormOf(settings.m10betaPr, {"Uniform", "Exponential", "Fixed"}) +
-                  FormOf(settings.m10gammaPr, {"Uniform", "Exponential", "Fixed"});
+    param.paramId = kOmegaM10;
+    priors = {&kM10BetaPr, &kM10GammaPr, &kCodonCatFreqPr};
     DefineM10(param);
   }
-  const int fixedFreqs = FormOf(settings.codonCatFreqPr, {"Dirichlet", "Fixed"});
-  param.paramId = firstId + 2 * combination + fixedFreqs;
-  param.printParam = combination != allFixed || fixedFreqs == 0;
+  for (const PriorRow* row : priors) {
+    const Prior prior = PriorOf(settings, *row);
+    param.paramId += prior.form->id;
+    param.printParam = param.printParam || !prior.Is(kFixed);
+  }
 }
 
 // M10 takes the first two numbers that the user gave for three classes.
 void StartFreqs(const ModelParams& settings, std::span<KesFlt> freqs, std::span<KesFlt> dirichlet,
                 Seed& seed) {
-  if (settings.codonCatFreqPr == "Dirichlet") {
-    std::copy_n(settings.codonCatDir.begin(), dirichlet.size(), dirichlet.begin());
+  const Prior prior = PriorOf(settings, kCodonCatFreqPr);
+  if (!prior.Is(kFixed)) {
+    std::copy_n(prior.numbers.begin(), dirichlet.size(), dirichlet.begin());
     DirichletRandomVariable(dirichlet, freqs, seed);
     return;
   }
   std::ranges::fill(dirichlet, 0.0);
-  std::copy_n(settings.codonCatFreqFix.begin(), freqs.size(), freqs.begin());
+  std::copy_n(prior.numbers.begin(), freqs.size(), freqs.begin());
   const KesFlt sum = std::accumulate(freqs.begin(), freqs.end(), KesFlt{0.0});
   for (KesFlt& freq : freqs)
     freq = sum > 0.0 ? freq / sum : 1.0 / static_cast<KesFlt>(freqs.size());
 }
 
 void StartNy98(const ModelParams& settings, std::span<KesFlt> omegas, Seed& seed) {
-  omegas[0] = settings.ny98omega1Pr == "Fixed" ? settings.ny98omega1Fix : RandomNumber(seed);
+  const Prior negative = PriorOf(settings, kNy98Omega1Pr);
+  const Prior positive = PriorOf(settings, kNy98Omega3Pr);
+  omegas[0] = negative.Is(kFixed) ? negative.Start(seed) : RandomNumber(seed);
   omegas[1] = 1.0;
-  omegas[2] = settings.ny98omega3Fix;
-  if (settings.ny98omega3Pr == "Uniform") omegas[2] = DrawUniform(settings.ny98omega3Uni, seed);
-  if (settings.ny98omega3Pr == "Exponential") {
-    omegas[2] = 1.0 + DrawExponential(settings.ny98omega3Exp, seed);
-  }
+  omegas[2] = positive.Start(seed) + (positive.Is(kExponential) ? 1.0 : 0.0);
 }
 
 Status StartOmega(const Param& param, const ParamRow& row, Seed& seed) {
   const ModelParams& settings = SettingsOf(param);
-  if (settings.omegaVar == "Equal") {
-    row.values[0] = param.paramId == kOmegaFixed ? settings.omegaFix : 1.0;
-    return NO_ERROR;
-  }
+  if (settings.omegaVar == "Equal") return StartNear(param, row, seed);
   if (settings.omegaVar == "M10") {
     const std::span<KesFlt> rest = row.subValues.subspan(row.values.size());
     const std::array<KesFlt, 2> ones = {1.0, 1.0};
@@ -115,7 +103,10 @@ Status StartOmega(const Param& param, const ParamRow& row, Seed& seed) {
 
 }  // namespace
 
-const ParamDefinition omegaParam = {
-    "Omega", "Positive selection (omega) model", 0.0, kInfinity, DefineOmega, StartOmega};
+const ParamDefinition omegaParam = {"Omega",     "Positive selection (omega) model",
+                                    0.0,         kInfinity,
+                                    DefineOmega, StartOmega,
+                                    &kOmegaPr,   "omega",
+                                    1.0};
 
 }  // namespace kestrel

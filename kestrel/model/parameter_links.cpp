@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <span>
-#include <string_view>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/division_models.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 namespace {
@@ -76,26 +76,17 @@ bool HasAaModel(const Settings& s) {
 
 bool Always(const Settings& /*a*/, const Settings& /*b*/) { return true; }
 
-// A form of a prior and the field with its numbers.
-template <class Numbers>
-struct Form {
-  std::string_view keyword;
-  Numbers Settings::*numbers;
-};
-template <class Numbers>
-Form(std::string_view, Numbers Settings::*) -> Form<Numbers>;
-
 bool AreEqual(KesFlt x, KesFlt y) { return AreDoublesEqual(x, y, 1e-5); }
 bool AreEqual(std::span<const KesFlt> x, std::span<const KesFlt> y) {
   return std::ranges::equal(x, y, [](KesFlt a, KesFlt b) { return AreEqual(a, b); });
 }
 
-// The prior has the same form in both, one of these, with the same numbers.
-template <class... Numbers>
-bool SamePrior(const Settings& a, const Settings& b, std::string Settings::*prior,
-               Form<Numbers>... forms) {
-  return a.*prior == b.*prior &&
-         ((a.*prior == forms.keyword && AreEqual(a.*forms.numbers, b.*forms.numbers)) || ...);
+// The prior has the same form in both, with the same numbers.
+template <const PriorRow& kRow>
+bool SamePrior(const Settings& a, const Settings& b) {
+  const Prior ofA = PriorOf(a, kRow);
+  const Prior ofB = PriorOf(b, kRow);
+  return ofA.form == ofB.form && AreEqual(ofA.numbers, ofB.numbers);
 }
 
 bool SameKind(const Settings& a, const Settings& b) {
@@ -109,39 +100,17 @@ bool SameKindAndForm(const Settings& a, const Settings& b) {
   return SameKind(a, b) && a.nucModel == b.nucModel && a.covarionModel == b.covarionModel;
 }
 
-bool SameTratio(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::tratioPr, Form{"Beta", &Settings::tratioBeta},
-                   Form{"Fixed", &Settings::tratioFix});
-}
-
 bool SameRevMat(const Settings& a, const Settings& b) {
   if (IsProtein(a) != IsProtein(b)) return false;
-  if (IsProtein(a)) {
-    return SamePrior(a, b, &Settings::aaRevMatPr, Form{"Dirichlet", &Settings::aaRevMatDir},
-                     Form{"Fixed", &Settings::aaRevMatFix});
-  }
+  if (IsProtein(a)) return SamePrior<kAaRevMatPr>(a, b);
   if (a.nst != b.nst) return false;
-  if (a.nst == "Mixed") return AreEqual(a.revMatSymDir, b.revMatSymDir);
-  return SamePrior(a, b, &Settings::revMatPr, Form{"Dirichlet", &Settings::revMatDir},
-                   Form{"Fixed", &Settings::revMatFix});
+  return a.nst == "Mixed" ? SamePrior<kRevRatePr>(a, b) : SamePrior<kRevMatPr>(a, b);
 }
 
 bool SameCodonCatFreqs(const Settings& a, const Settings& b, std::size_t classes) {
-  if (a.codonCatFreqPr != b.codonCatFreqPr) return false;
-  const auto numbers = [classes](const Settings& s) {
-    return std::span(s.codonCatFreqPr == "Fixed" ? s.codonCatFreqFix : s.codonCatDir)
-        .first(classes);
-  };
-  return AreEqual(numbers(a), numbers(b));
-}
-
-bool SameNy98(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::ny98omega1Pr, Form{"Beta", &Settings::ny98omega1Beta},
-                   Form{"Fixed", &Settings::ny98omega1Fix}) &&
-         SamePrior(a, b, &Settings::ny98omega3Pr, Form{"Uniform", &Settings::ny98omega3Uni},
-                   Form{"Exponential", &Settings::ny98omega3Exp},
-                   Form{"Fixed", &Settings::ny98omega3Fix}) &&
-         SameCodonCatFreqs(a, b, 3);
+  const Prior ofA = PriorOf(a, kCodonCatFreqPr);
+  const Prior ofB = PriorOf(b, kCodonCatFreqPr);
+  return ofA.form == ofB.form && AreEqual(ofA.numbers.first(classes), ofB.numbers.first(classes));
 }
 
 bool SameM3(const Settings& a, const Settings& b) {
@@ -152,100 +121,33 @@ bool SameM3(const Settings& a, const Settings& b) {
 
 bool SameOmega(const Settings& a, const Settings& b) {
   if (a.omegaVar != b.omegaVar) return false;
-  if (a.omegaVar == "Ny98") return SameNy98(a, b);
+  if (a.omegaVar == "Ny98") {
+    return SamePrior<kNy98Omega1Pr>(a, b) && SamePrior<kNy98Omega3Pr>(a, b) &&
+           SameCodonCatFreqs(a, b, 3);
+  }
   if (a.omegaVar == "M3") return SameM3(a, b);
-  if (a.omegaVar == "M10") return SameCodonCatFreqs(a, b, 2);
-  return SamePrior(a, b, &Settings::omegaPr, Form{"Dirichlet", &Settings::omegaDir},
-                   Form{"Fixed", &Settings::omegaFix});
+  return a.omegaVar == "M10" ? SameCodonCatFreqs(a, b, 2) : SamePrior<kOmegaPr>(a, b);
 }
 
 bool SameShape(const Settings& a, const Settings& b) {
-  return SameKind(a, b) && a.numGammaCats == b.numGammaCats &&
-         SamePrior(a, b, &Settings::shapePr, Form{"Uniform", &Settings::shapeUni},
-                   Form{"Exponential", &Settings::shapeExp}, Form{"Fixed", &Settings::shapeFix});
+  return SameKind(a, b) && a.numGammaCats == b.numGammaCats && SamePrior<kShapePr>(a, b);
 }
 
 bool SamePInvar(const Settings& a, const Settings& b) {
-  return SameKindAndForm(a, b) &&
-         SamePrior(a, b, &Settings::pInvarPr, Form{"Uniform", &Settings::pInvarUni},
-                   Form{"Fixed", &Settings::pInvarFix});
+  return SameKindAndForm(a, b) && SamePrior<kPinvarPr>(a, b);
 }
 
 bool SameCorrelation(const Settings& a, const Settings& b) {
-  return SameKindAndForm(a, b) &&
-         SamePrior(a, b, &Settings::rateCorrPr, Form{"Uniform", &Settings::rateCorrUni},
-                   Form{"Fixed", &Settings::rateCorrFix});
+  return SameKindAndForm(a, b) && SamePrior<kRateCorrPr>(a, b);
 }
 
 bool SameSwitchRates(const Settings& a, const Settings& b) {
-  return IsNucleotideModel(a) == IsNucleotideModel(b) &&
-         SamePrior(a, b, &Settings::covSwitchPr, Form{"Uniform", &Settings::covSwitchUni},
-                   Form{"Exponential", &Settings::covSwitchExp},
-                   Form{"Fixed", &Settings::covSwitchFix});
-}
-
-bool SameSpeciation(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::speciationPr, Form{"Uniform", &Settings::speciationUni},
-                   Form{"Exponential", &Settings::speciationExp},
-                   Form{"Fixed", &Settings::speciationFix});
-}
-
-bool SameExtinction(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::extinctionPr, Form{"Beta", &Settings::extinctionBeta},
-                   Form{"Fixed", &Settings::extinctionFix});
-}
-
-bool SamePopSize(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::popSizePr, Form{"Uniform", &Settings::popSizeUni},
-                   Form{"Lognormal", &Settings::popSizeLognormal},
-                   Form{"Normal", &Settings::popSizeNormal}, Form{"Gamma", &Settings::popSizeGamma},
-                   Form{"Fixed", &Settings::popSizeFix});
-}
-
-bool SameBrownianCorrelation(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::brownCorrPr, Form{"Uniform", &Settings::brownCorrUni},
-                   Form{"Fixed", &Settings::brownCorrFix});
-}
-
-bool SameBrownianScale(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::brownScalePr, Form{"Uniform", &Settings::brownScaleUni},
-                   Form{"Fixed", &Settings::brownScaleFix},
-                   Form{"Gamma", &Settings::brownScaleGamma},
-                   Form{"Gammamean", &Settings::brownScaleGammaMean});
-}
-
-bool SameGrowth(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::growthPr, Form{"Uniform", &Settings::growthUni},
-                   Form{"Exponential", &Settings::growthExp}, Form{"Fixed", &Settings::growthFix},
-                   Form{"Normal", &Settings::growthNorm});
-}
-
-bool SameCppMultDev(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::cppMultDevPr, Form{"Fixed", &Settings::cppMultDevFix});
-}
-
-bool SameCppRate(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::cppRatePr, Form{"Exponential", &Settings::cppRateExp},
-                   Form{"Fixed", &Settings::cppRateFix});
-}
-
-bool SameTk02Var(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::tk02varPr, Form{"Uniform", &Settings::tk02varUni},
-                   Form{"Exponential", &Settings::tk02varExp},
-                   Form{"Fixed", &Settings::tk02varFix});
-}
-
-bool SameIgrVar(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::igrvarPr, Form{"Uniform", &Settings::igrvarUni},
-                   Form{"Exponential", &Settings::igrvarExp}, Form{"Fixed", &Settings::igrvarFix});
+  return IsNucleotideModel(a) == IsNucleotideModel(b) && SamePrior<kCovSwitchPr>(a, b);
 }
 
 bool SameStandardFreqs(const Settings& a, const Settings& b) {
   const bool hasEqualFreqs = a.symPiPr == "Fixed" && AreEqual(a.symBetaFix, -1.0);
-  return (hasEqualFreqs || a.numBetaCats == b.numBetaCats) &&
-         SamePrior(a, b, &Settings::symPiPr, Form{"Uniform", &Settings::symBetaUni},
-                   Form{"Exponential", &Settings::symBetaExp},
-                   Form{"Fixed", &Settings::symBetaFix});
+  return (hasEqualFreqs || a.numBetaCats == b.numBetaCats) && SamePrior<kSymDirPr>(a, b);
 }
 
 bool SameFreqPrior(const Settings& a, const Settings& b) {
@@ -282,30 +184,23 @@ bool SameTopology(const Settings& a, const Settings& b) {
   return a.topologyPr != "Fixed" || a.topologyFix == b.topologyFix;
 }
 
-bool SameTreeAge(const Settings& a, const Settings& b) {
-  return SamePrior(a, b, &Settings::treeAgePr, Form{"Fixed", &Settings::treeAgeFix},
-                   Form{"Exponential", &Settings::treeAgeExp},
-                   Form{"Gamma", &Settings::treeAgeGamma});
-}
-
 bool SameClock(const Settings& a, const Settings& b) {
   if (a.clockPrior != b.clockPrior || a.nodeAgePr != b.nodeAgePr) return false;
-  if (a.clockPrior == "Uniform") return a.nodeAgePr == "Calibrated" || SameTreeAge(a, b);
+  if (a.clockPrior == "Uniform") return a.nodeAgePr == "Calibrated" || SamePrior<kTreeAgePr>(a, b);
   if (a.clockPrior == "Fixed") return a.brlensFix == b.brlensFix;
   if (a.clockPrior == "Birthdeath") {
-    return SameSpeciation(a, b) && SameExtinction(a, b) && AreEqual(a.sampleProb, b.sampleProb) &&
-           a.sampleStrat == b.sampleStrat;
+    return SamePrior<kSpeciationPr>(a, b) && SamePrior<kExtinctionPr>(a, b) &&
+           AreEqual(a.sampleProb, b.sampleProb) && a.sampleStrat == b.sampleStrat;
   }
-  if (a.clockPrior == "Coalescence" && !SameGrowth(a, b)) return false;
-  return SamePopSize(a, b) && a.ploidy == b.ploidy;
+  if (a.clockPrior == "Coalescence" && !SamePrior<kGrowthPr>(a, b)) return false;
+  return SamePrior<kPopSizePr>(a, b) && a.ploidy == b.ploidy;
 }
 
 bool SameBrlens(const Settings& a, const Settings& b) {
   if (a.brlensPr != b.brlensPr) return false;
   if (a.brlensPr == "Clock") return SameClock(a, b);
   if (a.brlensPr == "Fixed") return a.brlensFix == b.brlensFix;
-  return SamePrior(a, b, &Settings::unconstrainedPr, Form{"Uniform", &Settings::brlensUni},
-                   Form{"Exponential", &Settings::brlensExp});
+  return SamePrior<kUnconstrainedPr>(a, b);
 }
 
 struct Rule {
@@ -322,7 +217,7 @@ constexpr unsigned Types(std::initializer_list<int> types) {
 
 // In the order of the types.
 constexpr std::array<Rule, kParamTypes> kRules = {{
-    {HasTratio, SameTratio},
+    {HasTratio, SamePrior<kTratioPr>},
     {HasRevMat, SameRevMat},
     {HasOmega, SameOmega},
     {IsDiscrete, SameStateFreqs, Types({PARAM_AAMODEL})},
@@ -333,19 +228,19 @@ constexpr std::array<Rule, kParamTypes> kRules = {{
     {HasLikelihood, SameRatePrior, Types({PARAM_BRLENS})},
     {Always, SameTopology},
     {HasLikelihood, SameBrlens, Types({PARAM_TOPOLOGY})},
-    {IsBirthDeath, SameSpeciation},
-    {IsBirthDeath, SameExtinction},
-    {HasPopSize, SamePopSize},
+    {IsBirthDeath, SamePrior<kSpeciationPr>},
+    {IsBirthDeath, SamePrior<kExtinctionPr>},
+    {HasPopSize, SamePrior<kPopSizePr>},
     {HasAaModel, Always},
-    {IsContinuous, SameBrownianCorrelation},
-    {IsContinuous, SameBrownianScale},
-    {IsCoalescent, SameGrowth},
-    {IsCpp, SameCppMultDev},
-    {IsCpp, SameCppRate},
-    {IsTk02, SameTk02Var},
+    {IsContinuous, SamePrior<kBrownCorrPr>},
+    {IsContinuous, SamePrior<kBrownScalePr>},
+    {IsCoalescent, SamePrior<kGrowthPr>},
+    {IsCpp, SamePrior<kCppMultDevPr>},
+    {IsCpp, SamePrior<kCppRatePr>},
+    {IsTk02, SamePrior<kTk02VarPr>},
     {IsCpp, Always, Types({PARAM_CPPRATE, PARAM_CPPMULTDEV, PARAM_BRLENS})},
     {IsTk02, Always, Types({PARAM_TK02VAR, PARAM_BRLENS})},
-    {IsIgr, SameIgrVar},
+    {IsIgr, SamePrior<kIgrVarPr>},
     {IsIgr, Always, Types({PARAM_IGRVAR, PARAM_BRLENS})},
     {IsClock, Always},
     {FoldsIntoSpeciesTree, Always},

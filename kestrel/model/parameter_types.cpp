@@ -1,7 +1,6 @@
 #include "kestrel/model/parameter_types.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 namespace kestrel {
 
@@ -55,24 +54,33 @@ int FormOf(std::string_view keyword, std::initializer_list<std::string_view> for
   return static_cast<int>(std::ranges::find(forms, keyword) - forms.begin());
 }
 
-void SetPrior(Param& param, std::string_view keyword, std::initializer_list<PriorForm> forms,
-              int fixedId) {
-  const PriorForm* form = std::ranges::find(forms, keyword, &PriorForm::keyword);
-  param.printParam = form != forms.end();
-  param.paramId = param.printParam ? form->id : fixedId;
+Prior PriorOf(const Param& param) { return PriorOf(SettingsOf(param), *DefinitionOf(param).prior); }
+
+void SetPrior(Param& param, const Prior& prior) {
+  param.paramId = prior.form->id;
+  param.printParam = !prior.Is(kFixed);
+  if (!prior.Is(kUniform)) return;
+  param.min = std::max(param.min, prior.numbers[0]);
+  param.max = std::min(param.max, prior.numbers[1]);
 }
 
-void LimitTo(const std::array<KesFlt, 2>& bounds, Param& param) {
-  param.min = std::max(param.min, bounds[0]);
-  param.max = std::min(param.max, bounds[1]);
+void DefineValue(Param& param) {
+  param.nValues = 1;
+  param.paramHeader = {DefinitionOf(param).column};
+  SetPrior(param, PriorOf(param));
 }
 
-KesFlt DrawUniform(const std::array<KesFlt, 2>& bounds, Seed& seed) {
-  return bounds[0] + (bounds[1] - bounds[0]) * RandomNumber(seed);
+Status StartNear(const Param& param, const ParamRow& row, Seed& /*seed*/) {
+  const Prior prior = PriorOf(param);
+  const KesFlt start = std::clamp(DefinitionOf(param).start, param.min, param.max);
+  std::ranges::fill(row.values, prior.Is(kFixed) ? prior.numbers[0] : start);
+  return NO_ERROR;
 }
 
-KesFlt DrawExponential(KesFlt rate, Seed& seed) {
-  return -std::log(1.0 - RandomNumber(seed)) / rate;
+Status StartByPrior(const Param& param, const ParamRow& row, Seed& seed) {
+  const Prior prior = PriorOf(param);
+  for (KesFlt& value : row.values) value = prior.Start(seed);
+  return NO_ERROR;
 }
 
 }  // namespace kestrel

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <initializer_list>
 #include <span>
 #include <string>
@@ -13,6 +12,7 @@
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 
@@ -27,7 +27,16 @@ struct ParamDefinition {
   void (*Define)(Param& param) = nullptr;
   // Writes the start values of one chain. None for values that hang on a tree.
   Status (*Start)(const Param& param, const ParamRow& row, Seed& seed) = nullptr;
+  const PriorRow* prior = nullptr;  // of each value; none for other kinds of priors
+  // Of a parameter that has one value.
+  const char* column = "";
+  KesFlt start = 0.0;  // as near as the prior allows
 };
+
+// Definitions can take these two together, or one of them.
+void DefineValue(Param& param);                                         // one value
+Status StartNear(const Param& param, const ParamRow& row, Seed& seed);  // the definition's start
+Status StartByPrior(const Param& param, const ParamRow& row, Seed& seed);
 
 // In the files of substitution, omega, rate and tree parameters.
 extern const ParamDefinition tratioParam;
@@ -71,18 +80,11 @@ std::vector<int> CategoryCounts(const Param& param);
 // Place of the keyword among the forms of a prior; their number when it isn't there.
 int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms);
 
-struct PriorForm {
-  std::string_view keyword;
-  int id;  // a ParamId
-};
-// Takes the id of the prior's form. Any other keyword fixes the value: it isn't printed then.
-void SetPrior(Param& param, std::string_view keyword, std::initializer_list<PriorForm> forms,
-              int fixedId);
+// The prior that the definition names, as the settings have it.
+Prior PriorOf(const Param& param);
 
-// Narrows the range of the values to the bounds of the prior.
-void LimitTo(const std::array<KesFlt, 2>& bounds, Param& param);
-
-KesFlt DrawUniform(const std::array<KesFlt, 2>& bounds, Seed& seed);
-KesFlt DrawExponential(KesFlt rate, Seed& seed);
+// Takes the id of the prior's form, and the bounds of a uniform one for the values. What is fixed
+// isn't printed.
+void SetPrior(Param& param, const Prior& prior);
 
 }  // namespace kestrel

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kestrel/model/clock_tree_priors.hpp"
+#include "kestrel/model/parameter_types.hpp"
 #include "kestrel/model/species_trees.hpp"
 #include "kestrel/numerics/prior_densities.hpp"
 #include "kestrel/numerics/special_functions.hpp"
@@ -35,15 +36,6 @@ struct Term {
   Values subValues;
 };
 
-// A factor 1 counts as 1 also at x = 0.
-KesFlt LnPower(KesFlt x, KesFlt exponent) { return exponent == 0.0 ? 0.0 : exponent * std::log(x); }
-
-KesFlt LnBetaKernel(KesFlt x, std::span<const KesFlt, 2> p) {
-  return LnPower(x, p[0] - 1.0) + LnPower(1.0 - x, p[1] - 1.0);
-}
-
-KesFlt LnExponential(KesFlt x, KesFlt rate) { return std::log(rate) - rate * x; }
-
 KesFlt Proportion(KesFlt ratio) { return ratio / (1.0 + ratio); }
 
 // The 203 groupings of the six rates are equally likely; given the grouping, the sums of the rates
@@ -56,7 +48,7 @@ KesFlt LnMixedRates(const Term& term) {
     sums[groups[i]] += term.values[i];
     ++sizes[groups[i]];
   }
-  const KesFlt alpha = term.settings.revMatSymDir;
+  const KesFlt alpha = PriorOf(term.settings, kRevRatePr).numbers[0];
   KesFlt sum = LnGamma(6.0 * alpha) - std::log(203.0);
   for (int group = 0; group < 6 && sizes[group] > 0; ++group) {
     const KesFlt shape = sizes[group] * alpha;
@@ -67,60 +59,56 @@ KesFlt LnMixedRates(const Term& term) {
 
 KesFlt LnRevmat(const Term& term) {
   if (term.param.paramId == kRevmatMixed) return LnMixedRates(term);
-  if (term.param.paramId != kRevmatDirichlet) return 0.0;
-  const ModelParams& settings = term.settings;
-  const Values alpha =
-      term.values.size() == 6 ? Values(settings.revMatDir) : Values(settings.aaRevMatDir);
-  return LnProbDirichlet(alpha, term.values);
+  const Prior prior = PriorOf(term.settings, term.values.size() == 6 ? kRevMatPr : kAaRevMatPr);
+  return prior.Is(kFixed) ? 0.0 : LnProbDirichlet(prior.numbers, term.values);
 }
 
-// Two exponential or uniform parameters of a distribution of omegas.
-KesFlt LnShapePair(int form, Values pair, KesFlt rate, std::span<const KesFlt, 2> bounds) {
-  if (form == 0) return -2.0 * std::log(bounds[1] - bounds[0]);
-  return form == 1 ? LnExponential(pair[0], rate) + LnExponential(pair[1], rate) : 0.0;
+// The prior's density at independent values.
+KesFlt LnDensities(const Prior& prior, Values values) {
+  KesFlt sum = 0.0;
+  for (const KesFlt value : values) sum += prior.LnDensity(value);
+  return sum;
+}
+// Start values may differ from what the prior fixes.
+KesFlt LnUnlessFixed(const Prior& prior, Values values) {
+  return prior.Is(kFixed) ? 0.0 : LnDensities(prior, values);
 }
 
 KesFlt LogOmegaPrior(KesFlt w1, KesFlt w2, KesFlt w3) {
   return std::log(36.0) - 4.0 * std::log(1.0 + w1 + w2 + w3);
 }
 
-// Codon models with classes of sites. The forms of their priors are counted up in the id.
+// Codon models with classes of sites.
 KesFlt LnOmegaClasses(const Term& term) {
   const ModelParams& settings = term.settings;
-  const int id = term.param.paramId;
   const Values omegas = term.values;
-  const bool hasFreeFrequencies = id % 2 == 1;
+  const bool hasFreeFrequencies = !PriorOf(settings, kCodonCatFreqPr).Is(kFixed);
   KesFlt sum = 0.0;
-  if (id >= kOmegaM10) {
-    const int form = (id - kOmegaM10) / 2;
+  if (term.param.paramId >= kOmegaM10) {
     const Values rest = term.subValues.subspan(omegas.size());
     if (hasFreeFrequencies) sum += LnProbDirichlet(rest.subspan(2, 2), rest.first(2));
-    sum += LnShapePair(form / 3, rest.subspan(4, 2), settings.m10betaExp, settings.m10betaUni);
-    sum += LnShapePair(form % 3, rest.subspan(6, 2), settings.m10gammaExp, settings.m10gammaUni);
-    return sum;
+    sum += LnUnlessFixed(PriorOf(settings, kM10BetaPr), rest.subspan(4, 2));
+    return sum + LnUnlessFixed(PriorOf(settings, kM10GammaPr), rest.subspan(6, 2));
   }
   if (hasFreeFrequencies) {
     sum += LnProbDirichlet(term.subValues.subspan(3, 3), term.subValues.first(3));
   }
-  if (id >= kOmegaM3) {
+  if (term.param.paramId >= kOmegaM3) {
     // Each omega and the synonymous rate are exponential, and the omegas are in order.
-    const bool isFree = id < kOmegaM3 + 2;
+    const bool isFree = !PriorOf(settings, kM3OmegaPr).Is(kFixed);
     return sum + (isFree ? LogOmegaPrior(omegas[0], omegas[1], omegas[2]) : 0.0);
   }
-  const int form = (id - kOmegaNy98) / 2;
-  const std::array<KesFlt, 2>& bounds = settings.ny98omega3Uni;
-  if (form < 3) sum += LnBetaKernel(omegas[0], settings.ny98omega1Beta);
-  if (form % 3 == 0) sum -= std::log(bounds[1] - bounds[0]);
-  if (form % 3 == 1) sum += LnExponential(omegas[2], settings.ny98omega3Exp);
-  return sum;
+  sum += LnUnlessFixed(PriorOf(settings, kNy98Omega1Pr), omegas.first(1));
+  return sum + LnUnlessFixed(PriorOf(settings, kNy98Omega3Pr), omegas.subspan(2, 1));
 }
 
 KesFlt LnOmega(const Term& term) {
-  if (term.param.paramId == kOmegaFixed) return 0.0;
-  if (term.param.paramId != kOmegaDirichlet) return LnOmegaClasses(term);
+  if (term.param.paramId >= kOmegaNy98) return LnOmegaClasses(term);
+  const Prior prior = PriorOf(term.param);
+  if (prior.Is(kFixed)) return 0.0;
   // The prior is on the proportion, the proposals move the ratio: hence the last summand.
   const KesFlt omega = term.values[0];
-  const std::array<KesFlt, 2>& alpha = term.settings.omegaDir;
+  const Values alpha = prior.numbers;
   return LnGamma(alpha[0] + alpha[1]) - LnGamma(alpha[0]) - LnGamma(alpha[1]) +
          LnBetaKernel(Proportion(omega), alpha) - 2.0 * std::log(1.0 + omega);
 }
@@ -128,17 +116,9 @@ KesFlt LnOmega(const Term& term) {
 // Frequencies of standard characters: the hyperprior, and a symmetric Dirichlet for each character
 // with more than two states.
 KesFlt LnSymmetricFrequencies(const Term& term) {
-  const ModelParams& settings = term.settings;
-  const int id = term.param.paramId;
-  if (id == kSymDirEqual) return 0.0;
+  if (term.param.paramId == kSymDirEqual) return 0.0;
   const KesFlt alpha = term.values[0];
-  KesFlt sum = 0.0;
-  if (id == kSymDirUniform || id == kSymDirUniformMulti) {
-    sum -= std::log(settings.symBetaUni[1] - settings.symBetaUni[0]);
-  }
-  if (id == kSymDirExponential || id == kSymDirExponentialMulti) {
-    sum += LnExponential(alpha, settings.symBetaExp);
-  }
+  KesFlt sum = LnUnlessFixed(PriorOf(term.settings, kSymDirPr), term.values);
   const Values freqs = term.state.StdStateFreqs(term.param);
   for (const MultistateFreqs& character : term.param.sympi) {
     sum += LnGamma(character.numStates * alpha) - character.numStates * LnGamma(alpha);
@@ -160,32 +140,6 @@ KesFlt LnStateFreqs(const Term& term) {
 KesFlt LnMultipliers(const Term& term) {
   if (term.values.size() < 2) return 0.0;
   return LnProbDirichlet(term.subValues.subspan(term.values.size()), term.values);
-}
-
-// A prior that is uniform, exponential or fixed, told by the ids.
-struct Simple {
-  int uniformId;
-  int exponentialId;
-  std::array<KesFlt, 2> bounds;
-  KesFlt rate;
-};
-KesFlt LnSimple(const Term& term, const Simple& prior) {
-  const int id = term.param.paramId;
-  KesFlt sum = 0.0;
-  for (const KesFlt value : term.values) {
-    if (id == prior.uniformId) sum -= std::log(prior.bounds[1] - prior.bounds[0]);
-    if (id == prior.exponentialId) sum += LnExponential(value, prior.rate);
-  }
-  return sum;
-}
-
-KesFlt LnGrowth(const Term& term) {
-  const ModelParams& settings = term.settings;
-  if (term.param.paramId == kGrowthNormal) {
-    return LnPriorProbNormal(term.values[0], settings.growthNorm);
-  }
-  return LnSimple(term,
-                  {kGrowthUniform, kGrowthExponential, settings.growthUni, settings.growthExp});
 }
 
 KesFlt LnOddFactorial(int k) {  // of k * (k - 2) * ... * 1
@@ -266,15 +220,6 @@ KesFlt LnIgrLengths(const Term& term) {
   return sum;
 }
 
-// The first value with a density that the parameter itself names.
-KesFlt LnByParam(const Term& term) {
-  KesFlt sum = 0.0;
-  for (const KesFlt value : term.values) {
-    sum += term.param.LnPriorProb(value, term.param.priorParams);
-  }
-  return sum;
-}
-
 // The parameters of a division whose terms read one of this type.
 std::vector<Param * ModelInfo::*> ReadersInDivision(int paramType) {
   using Info = ModelInfo;
@@ -304,11 +249,11 @@ std::vector<Param * ModelInfo::*> ReadersInDivision(int paramType) {
 
 KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
   const Term term(param, state);
-  const ModelParams& s = term.settings;
   switch (param.paramType) {
-    case PARAM_TRATIO:
-      return param.paramId == kTratioBeta ? LnBetaKernel(Proportion(term.values[0]), s.tratioBeta)
-                                          : 0.0;
+    case PARAM_TRATIO: {
+      const KesFlt proportion = Proportion(term.values[0]);
+      return LnUnlessFixed(PriorOf(param), {&proportion, 1});
+    }
     case PARAM_REVMAT:
       return LnRevmat(term);
     case PARAM_OMEGA:
@@ -316,13 +261,21 @@ KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
     case PARAM_STATEFREQ:
       return LnStateFreqs(term);
     case PARAM_SHAPE:
-      return LnSimple(term, {kShapeUniform, kShapeExponential, s.shapeUni, s.shapeExp});
-    case PARAM_PINVAR:
-      return -std::log(s.pInvarUni[1] - s.pInvarUni[0]);
-    case PARAM_CORRELATION:
-      return -std::log(s.rateCorrUni[1] - s.rateCorrUni[0]);
     case PARAM_SWITCHRATES:
-      return LnSimple(term, {kSwitchUniform, kSwitchExponential, s.covSwitchUni, s.covSwitchExp});
+    case PARAM_SPECRATE:
+    case PARAM_EXTRATE:
+    case PARAM_GROWTH:
+    case PARAM_CPPRATE:
+    case PARAM_TK02VAR:
+    case PARAM_IGRVAR:
+      return LnUnlessFixed(PriorOf(param), term.values);
+    case PARAM_POPSIZE:
+    case PARAM_CLOCKRATE:
+      return LnDensities(PriorOf(param), term.values);
+    case PARAM_PINVAR:
+      return LnPriorProbUniform(0.0, term.settings.pInvarUni);
+    case PARAM_CORRELATION:
+      return LnPriorProbUniform(0.0, term.settings.rateCorrUni);
     case PARAM_RATEMULT:
     case PARAM_GENETREERATE:
       return LnMultipliers(term);
@@ -330,26 +283,9 @@ KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
       return LnTopology(term);
     case PARAM_BRLENS:
       return LnBranchLengths(term);
-    case PARAM_SPECRATE:
-      return LnSimple(
-          term, {kSpeciationUniform, kSpeciationExponential, s.speciationUni, s.speciationExp});
-    case PARAM_EXTRATE:
-      return param.paramId == kExtinctionBeta ? LnBetaKernel(term.values[0], s.extinctionBeta)
-                                              : 0.0;
-    case PARAM_POPSIZE:
-    case PARAM_CLOCKRATE:
-      return LnByParam(term);
     case PARAM_AAMODEL:
       return param.paramId == kAaModelMixed ? term.subValues[static_cast<int>(term.values[0])]
                                             : 0.0;
-    case PARAM_GROWTH:
-      return LnGrowth(term);
-    case PARAM_CPPRATE:
-      return LnSimple(term, {-1, kCppRateExponential, {}, s.cppRateExp});
-    case PARAM_TK02VAR:
-      return LnSimple(term, {kTk02VarUniform, kTk02VarExponential, s.tk02varUni, s.tk02varExp});
-    case PARAM_IGRVAR:
-      return LnSimple(term, {kIgrVarUniform, kIgrVarExponential, s.igrvarUni, s.igrvarExp});
     case PARAM_CPPEVENTS:
       return LnCppEvents(term);
     case PARAM_TK02BRANCHRATES:

@@ -107,13 +107,16 @@ INSTANTIATE_TEST_SUITE_P(
                  }},
         TermCase{"M3",
                  {PARAM_OMEGA, kOmegaM3 + 1, {0.0, 0.5, 1.5}, {0, 0, 0, 0, 0, 0}},
-                 std::log(36.0 / 81.0)},
+                 std::log(36.0 / 81.0),
+                 [](ModelParams& s) { s.codonCatFreqPr = "Fixed"; }},
         // Uniform for the beta classes, exponential for the gamma classes, fixed frequencies.
         TermCase{"M10",
                  {PARAM_OMEGA, kOmegaM10 + 3, {0.5, 1.5}, {0, 0, 0.4, 0.6, 0, 0, 1, 1, 2, 2}},
                  -2.0 * std::log(10.0) + 2.0 * kExponential,
                  [](ModelParams& s) {
+                   s.codonCatFreqPr = "Fixed";
                    s.m10betaUni = {0.0, 10.0};
+                   s.m10gammaPr = "Exponential";
                    s.m10gammaExp = 3.0;
                  }},
         // One character with three states beside the frequencies of two beta categories.

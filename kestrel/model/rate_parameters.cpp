@@ -8,72 +8,37 @@ namespace kestrel {
 namespace {
 
 void DefineShape(Param& param) {
-  const ModelParams& settings = SettingsOf(param);
-  param.nValues = 1;
-  param.nSubValues = settings.numGammaCats;  // the rates of the categories
-  SetPrior(param, settings.shapePr,
-           {{"Uniform", kShapeUniform}, {"Exponential", kShapeExponential}}, kShapeFixed);
-  if (param.paramId == kShapeUniform) LimitTo(settings.shapeUni, param);
-  param.paramHeader = {"alpha"};
+  DefineValue(param);
+  param.nSubValues = SettingsOf(param).numGammaCats;  // the rates of the categories
 }
 
 Status StartShape(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  const ModelParams& settings = SettingsOf(param);
-  const auto& [lowest, highest] = settings.shapeUni;
+  const Prior prior = PriorOf(param);
   KesFlt& shape = row.values[0];
-  shape = param.paramId == kShapeFixed ? settings.shapeFix : 100.0;
-  if (param.paramId == kShapeUniform && (shape < lowest || shape > highest)) {
-    shape = (lowest + highest) / 2.0;
+  shape = prior.Is(kFixed) ? prior.numbers[0] : 100.0;
+  if (prior.Is(kUniform) && (shape < prior.numbers[0] || shape > prior.numbers[1])) {
+    shape = (prior.numbers[0] + prior.numbers[1]) / 2.0;
   }
-  return NO_ERROR;
-}
-
-void DefinePinvar(Param& param) {
-  param.nValues = 1;
-  const ModelParams& settings = SettingsOf(param);
-  SetPrior(param, settings.pInvarPr, {{"Uniform", kPinvarUniform}}, kPinvarFixed);
-  if (param.paramId == kPinvarUniform) LimitTo(settings.pInvarUni, param);
-  param.paramHeader = {"pinvar"};
-}
-
-Status StartPinvar(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  row.values[0] = param.paramId == kPinvarFixed ? SettingsOf(param).pInvarFix : param.min;
   return NO_ERROR;
 }
 
 void DefineCorrelation(Param& param) {
-  const ModelParams& settings = SettingsOf(param);
-  param.nValues = 1;
+  DefineValue(param);
   // How likely a category is followed by another.
   for (const int count : CategoryCounts(param)) param.nSubValues += count * count;
-  SetPrior(param, settings.rateCorrPr, {{"Uniform", kCorrelationUniform}}, kCorrelationFixed);
-  if (param.paramId == kCorrelationUniform) LimitTo(settings.rateCorrUni, param);
-  param.paramHeader = {"rho"};
   analysis.chainHasAdgamma = YES;
-}
-
-Status StartCorrelation(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  row.values[0] = param.paramId == kCorrelationFixed ? SettingsOf(param).rateCorrFix
-                                                     : std::clamp(0.0, param.min, param.max);
-  return NO_ERROR;
 }
 
 void DefineSwitchRates(Param& param) {
   param.nValues = 2;
-  const ModelParams& settings = SettingsOf(param);
-  SetPrior(param, settings.covSwitchPr,
-           {{"Uniform", kSwitchUniform}, {"Exponential", kSwitchExponential}}, kSwitchFixed);
-  if (param.paramId == kSwitchUniform) LimitTo(settings.covSwitchUni, param);
+  SetPrior(param, PriorOf(param));
   param.paramHeader = {"s(off->on)", "s(on->off)"};
 }
 
 Status StartSwitchRates(const Param& param, const ParamRow& row, Seed& seed) {
-  const ModelParams& settings = SettingsOf(param);
-  std::ranges::copy(settings.covSwitchFix, row.values.begin());
-  for (KesFlt& rate : row.values) {
-    if (param.paramId == kSwitchUniform) rate = DrawUniform(settings.covSwitchUni, seed);
-    if (param.paramId == kSwitchExponential) rate = DrawExponential(settings.covSwitchExp, seed);
-  }
+  const Prior prior = PriorOf(param);
+  if (!prior.Is(kFixed)) return StartByPrior(param, row, seed);
+  std::ranges::copy(prior.numbers, row.values.begin());
   return NO_ERROR;
 }
 
@@ -131,17 +96,26 @@ Status StartGeneTreeRate(const Param& param, const ParamRow& row, Seed& /*seed*/
 
 const ParamDefinition shapeParam = {"Alpha",     "Shape of scaled gamma distribution of site rates",
                                     1e-6,        200.0,
-                                    DefineShape, StartShape};
+                                    DefineShape, StartShape,
+                                    &kShapePr,   "alpha"};
 const ParamDefinition pInvarParam = {
-    "Pinvar", "Proportion of invariable sites", 0.0, 1.0, DefinePinvar, StartPinvar};
+    "Pinvar", "Proportion of invariable sites", 0.0, 1.0, DefineValue, StartNear, &kPinvarPr,
+    "pinvar"};
 const ParamDefinition correlationParam = {"Rho",
                                           "Autocorrelation of gamma distribution of site rates",
                                           -1.0,
                                           1.0,
                                           DefineCorrelation,
-                                          StartCorrelation};
-const ParamDefinition switchRatesParam = {
-    "s_cov", "Switch rates of covarion model", 0.0, kInfinity, DefineSwitchRates, StartSwitchRates};
+                                          StartNear,
+                                          &kRateCorrPr,
+                                          "rho"};
+const ParamDefinition switchRatesParam = {"s_cov",
+                                          "Switch rates of covarion model",
+                                          0.0,
+                                          kInfinity,
+                                          DefineSwitchRates,
+                                          StartSwitchRates,
+                                          &kCovSwitchPr};
 const ParamDefinition rateMultParam = {
     "Ratemultiplier", "Partition-specific rate multiplier", 0.0, kInfinity, DefineRateMult,
     StartRateMult};

@@ -17,16 +17,8 @@ namespace {
 // The ratio of transition and transversion rates.
 
 void DefineTratio(Param& param) {
-  const ModelParams& settings = SettingsOf(param);
-  param.nValues = 1;
-  SetPrior(param, settings.tratioPr, {{"Beta", kTratioBeta}}, kTratioFixed);
-  param.paramHeader = {"kappa"};
-  if (settings.tratioFormat != "Ratio") param.paramHeader = {"ti", "tv"};
-}
-
-Status StartTratio(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  row.values[0] = param.paramId == kTratioFixed ? SettingsOf(param).tratioFix : 1.0;
-  return NO_ERROR;
+  DefineValue(param);
+  if (SettingsOf(param).tratioFormat != "Ratio") param.paramHeader = {"ti", "tv"};
 }
 
 // The rates of a reversible rate matrix.
@@ -50,8 +42,7 @@ void DefineRevMat(Param& param) {
     param.paramHeader.insert(param.paramHeader.end(), {"gtrsubmodel", "k_revmat"});
     return;
   }
-  SetPrior(param, isProtein ? settings.aaRevMatPr : settings.revMatPr,
-           {{"Dirichlet", kRevmatDirichlet}}, kRevmatFixed);
+  SetPrior(param, PriorOf(settings, isProtein ? kAaRevMatPr : kRevMatPr));
 }
 
 Status StartRevMat(const Param& param, const ParamRow& row, Seed& /*seed*/) {
@@ -59,9 +50,8 @@ Status StartRevMat(const Param& param, const ParamRow& row, Seed& /*seed*/) {
   std::ranges::fill(row.intValues, 0);  // all rates in one group
   std::ranges::fill(row.values, 1.0);
   if (param.paramId == kRevmatFixed) {
-    const std::span<const KesFlt> fixed =
-        param.nValues == 6 ? std::span<const KesFlt>(settings.revMatFix) : settings.aaRevMatFix;
-    std::ranges::copy(fixed, row.values.begin());
+    const PriorRow& prior = param.nValues == 6 ? kRevMatPr : kAaRevMatPr;
+    std::ranges::copy(PriorOf(settings, prior).numbers, row.values.begin());
   }
   const KesFlt sum = std::accumulate(row.values.begin(), row.values.end(), KesFlt{0.0});
   for (KesFlt& rate : row.values) rate /= sum;
@@ -94,7 +84,7 @@ void DefineStateFreqs(Param& param) {
   const int fixedId = settings.stateFreqsFixType == "User"        ? kStateFreqUser
                       : settings.stateFreqsFixType == "Empirical" ? kStateFreqEmpirical
                                                                   : kStateFreqEqual;
-  SetPrior(param, settings.stateFreqPr, {{"Dirichlet", kStateFreqDirichlet}}, fixedId);
+  param.paramId = settings.stateFreqPr == "Dirichlet" ? kStateFreqDirichlet : fixedId;
   if (ModelOf(param).dataType == PROTEIN) param.paramId = FreqsOfAaModel(settings, param.paramId);
   param.printParam = param.paramId == kStateFreqDirichlet;
   param.nSubValues = settings.nStates;
@@ -142,27 +132,14 @@ int MostStates(const std::vector<int>& divisions) {
 }
 
 void DefineSymDir(Param& param) {
-  const ModelParams& settings = SettingsOf(param);
   const int mostStates = MostStates(param.relParts);
   for (const int division : param.relParts) modelSettings[division].numModelStates = mostStates;
-  const int multi = mostStates > 2 ? 1 : 0;
-  SetPrior(param, settings.symPiPr,
-           {{"Uniform", kSymDirUniform + multi}, {"Exponential", kSymDirExponential + multi}},
-           kSymDirFixed + multi);
-  if (settings.symPiPr == "Uniform") LimitTo(settings.symBetaUni, param);
-  param.paramHeader = {"alpha_symdir"};
-  param.nValues = 1;
-  if (!param.printParam && AreDoublesEqual(settings.symBetaFix, -1.0, 1e-5)) {
+  DefineValue(param);
+  if (mostStates > 2) ++param.paramId;
+  if (!param.printParam && AreDoublesEqual(SettingsOf(param).symBetaFix, -1.0, 1e-5)) {
     param.paramId = kSymDirEqual;
     param.nValues = 0;
   }
-}
-
-Status StartSymDir(const Param& param, const ParamRow& row, Seed& /*seed*/) {
-  const bool isFixed = param.paramId == kSymDirFixed || param.paramId == kSymDirFixedMulti;
-  std::ranges::fill(row.values,
-                    isFixed ? SettingsOf(param).symBetaFix : std::clamp(1.0, param.min, param.max));
-  return NO_ERROR;
 }
 
 // The amino-acid model, where it is sampled.
@@ -183,16 +160,24 @@ Status StartAaModel(const Param& param, const ParamRow& row, Seed& seed) {
 
 }  // namespace
 
-const ParamDefinition tratioParam = {
-    "Tratio", "Transition and transversion rates", 0.0, kInfinity, DefineTratio, StartTratio};
+const ParamDefinition tratioParam = {"Tratio",     "Transition and transversion rates",
+                                     0.0,          kInfinity,
+                                     DefineTratio, StartNear,
+                                     &kTratioPr,   "kappa",
+                                     1.0};
 const ParamDefinition revMatParam = {
     "Revmat", "Rates of reversible rate matrix", 0.0, 1.0, DefineRevMat, StartRevMat};
 const ParamDefinition stateFreqParam = {
     "Pi", "Stationary state frequencies", 0.0, 1.0, DefineStateFreqs, StartStateFreqs};
-const ParamDefinition symDirParam = {
-    "Alpha_symdir", "Symmetric diricihlet/beta distribution alpha_i parameter",
-    1e-30,          kInfinity,
-    DefineSymDir,   StartSymDir};
+const ParamDefinition symDirParam = {"Alpha_symdir",
+                                     "Symmetric diricihlet/beta distribution alpha_i parameter",
+                                     1e-30,
+                                     kInfinity,
+                                     DefineSymDir,
+                                     StartNear,
+                                     &kSymDirPr,
+                                     "alpha_symdir",
+                                     1.0};
 const ParamDefinition aaModelParam = {"Aamodel", "Aminoacid model", 0.0,
                                       9.0,       DefineAaModel,     StartAaModel};
 

@@ -48,7 +48,7 @@ Status StoreNumbers(const ModelOption& option) {
   for (const int division : divisions) {
     std::ranges::copy(numbers, form.field.Write(ChangeSettings(division)).begin());
     if (CheckNumbers(form, NumberCheck::kStored) != NO_ERROR) return ERROR;
-    option.confirm(option, Show(*form.distribution, numbers, form.decimals), division);
+    option.confirm(option, form.distribution->Text(numbers, form.decimals), division);
     if (option.numbersStored != nullptr && option.numbersStored(division) != NO_ERROR) return ERROR;
   }
   parser.expecting = kAfterOption;

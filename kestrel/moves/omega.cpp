@@ -19,10 +19,8 @@ std::span<KesFlt> DistributionsOfM10(const ParamRow& row) {
   return row.subValues.subspan(row.values.size());
 }
 
-void MultiplyShape(std::span<KesFlt> shapes, bool isUniform, const std::array<KesFlt, 2>& bounds,
-                   Try& attempt) {
-  KesFlt& shape = shapes[RandomIndex(2, attempt.seed)];
-  MultiplyValue(shape, isUniform ? Within(kShapes, bounds) : kShapes, attempt);
+void MultiplyShape(std::span<KesFlt> shapes, const Prior& prior, Try& attempt) {
+  MultiplyValue(shapes[RandomIndex(2, attempt.seed)], Within(kShapes, prior), attempt);
 }
 
 }  // namespace
@@ -42,10 +40,8 @@ void Move_OmegaPur(Try& attempt) {
 
 void Move_OmegaPos(Try& attempt) {
   const std::span<KesFlt> omegas = attempt.now.Change(attempt.param).values;
-  const ModelParams& settings = SettingsOf(attempt.param);
-  const Range limits = {omegas[1], kOmegas.max};
-  const bool isUniform = settings.ny98omega3Pr == "Uniform";
-  SlideValue(omegas[2], isUniform ? Within(limits, settings.ny98omega3Uni) : limits, attempt);
+  const Prior prior = PriorOf(SettingsOf(attempt.param), kNy98Omega3Pr);
+  SlideValue(omegas[2], Within({omegas[1], kOmegas.max}, prior), attempt);
 }
 
 // The three stay in order.
@@ -65,17 +61,15 @@ void Move_OmegaCat(Try& attempt) {
 }
 
 void Move_OmegaBeta_M(Try& attempt) {
-  const ModelParams& settings = SettingsOf(attempt.param);
   const std::span<KesFlt> shapes =
       DistributionsOfM10(attempt.now.Change(attempt.param)).subspan(4, 2);
-  MultiplyShape(shapes, settings.m10betaPr == "Uniform", settings.m10betaUni, attempt);
+  MultiplyShape(shapes, PriorOf(SettingsOf(attempt.param), kM10BetaPr), attempt);
 }
 
 void Move_OmegaGamma_M(Try& attempt) {
-  const ModelParams& settings = SettingsOf(attempt.param);
   const std::span<KesFlt> shapes =
       DistributionsOfM10(attempt.now.Change(attempt.param)).subspan(6, 2);
-  MultiplyShape(shapes, settings.m10gammaPr == "Uniform", settings.m10gammaUni, attempt);
+  MultiplyShape(shapes, PriorOf(SettingsOf(attempt.param), kM10GammaPr), attempt);
   if (QuantileGamma(0.95, shapes[0], shapes[1]) > 100.0) attempt.abortMove = YES;
 }
 

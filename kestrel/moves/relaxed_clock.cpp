@@ -64,9 +64,8 @@ KesFlt DrawRateMult(Try& attempt) {
   return rateMult;
 }
 
-void MultiplyVariance(Try& attempt, int uniformId, const std::array<KesFlt, 2>& bounds) {
-  Range range = {kLeastVariance, kMostVariance};
-  if (attempt.param.paramId == uniformId) range = Within({}, bounds);
+void MultiplyVariance(Try& attempt) {
+  const Range range = BoundsOr({kLeastVariance, kMostVariance}, PriorOf(attempt.param));
   MultiplyValue(attempt.now.Change(attempt.param).values[0], range, attempt);
 }
 
@@ -120,13 +119,9 @@ void Move_CPPRate(Try& attempt) {
   MultiplyValue(attempt.now.Change(attempt.param).values[0], {1e-5F, 100.0}, attempt);
 }
 
-void Move_Nu(Try& attempt) {
-  MultiplyVariance(attempt, kTk02VarUniform, SettingsOf(attempt.param).tk02varUni);
-}
+void Move_Nu(Try& attempt) { MultiplyVariance(attempt); }
 
-void Move_IgrVar(Try& attempt) {
-  MultiplyVariance(attempt, kIgrVarUniform, SettingsOf(attempt.param).igrvarUni);
-}
+void Move_IgrVar(Try& attempt) { MultiplyVariance(attempt); }
 
 void Move_TK02BranchRate(Try& attempt) {
   const TreeNode& node = RandomBranch(attempt);

@@ -13,20 +13,7 @@ namespace {
 
 constexpr KesFlt kMinShare = 1e-6F;
 
-Range ShapeRange(const Param& param) {
-  const Range limits = {1e-4F, 200.0};
-  return param.paramId == kShapeUniform ? Within(limits, SettingsOf(param).shapeUni) : limits;
-}
-
-Range SymDirRange(const Param& param) {
-  const bool isUniform = param.paramId == kSymDirUniform || param.paramId == kSymDirUniformMulti;
-  return isUniform ? Within({}, SettingsOf(param).symBetaUni) : Range{1e-6F, 100.0};
-}
-
-Range SwitchRateRange(const Param& param) {
-  return param.paramId == kSwitchUniform ? Within({}, SettingsOf(param).covSwitchUni)
-                                         : Range{0.01, 1000.0};
-}
+Range SwitchRateRange(const Param& param) { return BoundsOr({0.01, 1000.0}, PriorOf(param)); }
 
 KesFlt& OneOf(std::span<KesFlt> values, Seed& seed) {
   return values[RandomIndex(static_cast<int>(values.size()), seed)];
@@ -96,21 +83,23 @@ void Move_StatefreqsSymDirMultistate(Try& attempt) {
 }
 
 void Move_Beta(Try& attempt) {
-  MultiplyValue(attempt.now.Change(attempt.param).values[0], SymDirRange(attempt.param), attempt);
+  MultiplyValue(attempt.now.Change(attempt.param).values[0],
+                BoundsOr({1e-6F, 100.0}, PriorOf(SettingsOf(attempt.param), kSymDirPr)), attempt);
 }
 
 void Move_GammaShape_M(Try& attempt) {
-  MultiplyValue(attempt.now.Change(attempt.param).values[0], ShapeRange(attempt.param), attempt);
+  MultiplyValue(attempt.now.Change(attempt.param).values[0],
+                Within({1e-4F, 200.0}, PriorOf(attempt.param)), attempt);
 }
 
 void Move_Pinvar(Try& attempt) {
   SlideValue(attempt.now.Change(attempt.param).values[0],
-             Within({}, SettingsOf(attempt.param).pInvarUni), attempt);
+             BoundsOr({0.0, 1.0}, PriorOf(attempt.param)), attempt);
 }
 
 void Move_Adgamma(Try& attempt) {
-  const auto& [min, max] = SettingsOf(attempt.param).rateCorrUni;
-  SlideValue(attempt.now.Change(attempt.param).values[0], {min, max}, attempt);
+  SlideValue(attempt.now.Change(attempt.param).values[0],
+             BoundsOr({-1.0, 1.0}, PriorOf(attempt.param)), attempt);
 }
 
 void Move_SwitchRate(Try& attempt) {

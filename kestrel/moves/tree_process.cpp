@@ -10,20 +10,11 @@
 namespace kestrel {
 namespace {
 
-Range SpeciationRange(const Param& param) {
-  return param.paramId == kSpeciationUniform ? Within({}, SettingsOf(param).speciationUni)
-                                             : Range{0.0, 1000.0};
-}
-
-Range PopSizeRange(const Param& param) {
-  return param.paramId == kPopSizeUniform ? Within({}, SettingsOf(param).popSizeUni)
-                                          : Range{1e-4, 1e7};
-}
+Range SpeciationRange(const Param& param) { return BoundsOr({0.0, 1000.0}, PriorOf(param)); }
 
 Range GrowthRange(const Param& param) {
-  if (param.paramId == kGrowthExponential) return {0.0, 1e6};
-  const auto& [min, max] = SettingsOf(param).growthUni;
-  return param.paramId == kGrowthUniform ? Range{min, max} : Range{-1e6, 1e6};
+  const Prior prior = PriorOf(param);
+  return BoundsOr({prior.Is(kExponential) ? 0.0 : -1e6, 1e6}, prior);
 }
 
 // Whether the depths in the parameter's tree are ages times this clock rate.
@@ -80,7 +71,7 @@ void Move_Extinction(Try& attempt) {
 void Move_PopSizeM(Try& attempt) {
   const std::span<KesFlt> sizes = attempt.now.Change(attempt.param).values;
   KesFlt& size = sizes[RandomIndex(static_cast<int>(sizes.size()), attempt.seed)];
-  MultiplyValue(size, PopSizeRange(attempt.param), attempt);
+  MultiplyValue(size, BoundsOr({1e-4, 1e7}, PriorOf(attempt.param)), attempt);
 }
 
 void Move_Growth(Try& attempt) {

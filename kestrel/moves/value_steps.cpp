@@ -23,8 +23,13 @@ KesFlt Multiply(KesFlt x, KesFlt lambda, KesFlt min, KesFlt max, Seed& seed) {
   return std::clamp(std::exp(Reflect(lnNew, std::log(min), std::log(max))), min, max);
 }
 
-Range Within(const Range& limits, const std::array<KesFlt, 2>& bounds) {
-  return {std::max(limits.min, bounds[0]), std::min(limits.max, bounds[1])};
+Range Within(const Range& limits, const Prior& prior) {
+  if (!prior.Is(kUniform)) return limits;
+  return {std::max(limits.min, prior.numbers[0]), std::min(limits.max, prior.numbers[1])};
+}
+
+Range BoundsOr(const Range& limits, const Prior& prior) {
+  return prior.Is(kUniform) ? Range{prior.numbers[0], prior.numbers[1]} : limits;
 }
 
 void MultiplyValue(KesFlt& x, const Range& range, Try& attempt) {

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <array>
 #include <span>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/moves/try.hpp"
 #include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 
@@ -24,8 +24,10 @@ struct Range {
   KesFlt min = 0.0;
   KesFlt max = kInfinity;
 };
-// The bounds of a uniform prior, as far as they lie within the limits.
-Range Within(const Range& limits, const std::array<KesFlt, 2>& bounds);
+// The limits, narrowed by the bounds of a uniform prior.
+Range Within(const Range& limits, const Prior& prior);
+// The bounds of a uniform prior, else the limits.
+Range BoundsOr(const Range& limits, const Prior& prior);
 
 void MultiplyValue(KesFlt& x, const Range& range, Try& attempt);
 void SlideValue(KesFlt& x, const Range& range, Try& attempt);  // half a window up or down at most

@@ -75,6 +75,12 @@ KesFlt LnPriorProbFix(KesFlt x, std::span<const KesFlt> p) {
   return AreDoublesEqual(x, p[0], 1e-5) ? 0.0 : kLnZero;
 }
 
+KesFlt LnBetaKernel(KesFlt x, std::span<const KesFlt> p) {
+  return LnPower(x, p[0] - 1.0) + LnPower(1.0 - x, p[1] - 1.0);
+}
+
+KesFlt LnPower(KesFlt x, KesFlt exponent) { return exponent == 0.0 ? 0.0 : exponent * std::log(x); }
+
 KesFlt LnProbDirichlet(std::span<const KesFlt> alpha, std::span<const KesFlt> x) {
   KesFlt sumOfAlpha = 0.0;
   KesFlt sum = 0.0;

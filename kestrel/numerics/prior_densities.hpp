@@ -22,7 +22,9 @@ KesFlt LnPriorProbTruncatedNormal(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbLognormal(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbGamma(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbFix(KesFlt x, std::span<const KesFlt> p);
+KesFlt LnBetaKernel(KesFlt x, std::span<const KesFlt> p);  // without the constant factor
 
+KesFlt LnPower(KesFlt x, KesFlt exponent);  // a factor 1 counts as 1 also at x = 0
 KesFlt LnProbDirichlet(std::span<const KesFlt> alpha, std::span<const KesFlt> x);
 KesFlt LnProbGamma(KesFlt alpha, KesFlt beta, KesFlt x);
 KesFlt LnProbScaledGamma(KesFlt alpha, KesFlt x);  // mean 1

@@ -13,11 +13,6 @@
 
 namespace kestrel {
 
-// ln of the density at `value`, and of the ratio of two densities.
-using PriorDensity = KesFlt (*)(KesFlt value, std::span<const KesFlt> priorParams);
-using PriorRatio = KesFlt (*)(KesFlt newValue, KesFlt oldValue,
-                              std::span<const KesFlt> priorParams);
-
 // The frequencies of a standard character with more than two states.
 struct MultistateFreqs {
   int offset = 0;  // of its first frequency in the parameter's row of standard frequencies
@@ -56,9 +51,6 @@ struct Param {
   std::vector<std::string> paramHeader;  // its columns in the .p file
 
   bool updatesTrees = NO;  // a new value invalidates every node of its divisions' trees
-  std::span<const KesFlt> priorParams;  // numbers of the chosen prior, in a division's ModelParams
-  PriorDensity LnPriorProb = nullptr;
-  PriorRatio LnPriorRatio = nullptr;  // none for a fixed prior
 
   int nPrintSubParams() const;
 };

@@ -1,12 +1,15 @@
 #include "kestrel/records/priors.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <numeric>
 #include <type_traits>
 
 #include "common/format.hpp"
 #include "kestrel/base/text.hpp"
+#include "kestrel/numerics/prior_densities.hpp"
+#include "kestrel/records/param_ids.hpp"
 
 namespace kestrel {
 namespace {
@@ -81,22 +84,31 @@ constexpr NumberCheck kUpperToOne =
 constexpr NumberCheck kLowerFromMinusOne =
     AtLeast(-1.0, "Lower value for uniform should be greater than or equal to -1.0", kComplete);
 
+KesFlt DrawUniform(Numbers p, Seed& seed) { return p[0] + (p[1] - p[0]) * RandomNumber(seed); }
+KesFlt DrawExponential(Numbers p, Seed& seed) { return -std::log(1.0 - RandomNumber(seed)) / p[0]; }
+KesFlt StartAtFirst(Numbers p, Seed& /*seed*/) { return p[0]; }
+KesFlt StartAtMean(Numbers p, Seed& /*seed*/) { return p[0] / p[1]; }
+KesFlt StartAtMedian(Numbers p, Seed& /*seed*/) { return std::exp(p[0]); }
+
 // Distributions of a single prior.
-constexpr Distribution kSymmetricDirichlet = {"Symdir", "Symmetric Dirichlet(#)"};
-constexpr Distribution kGammaByMean = {"Gamma", "Gamma Mean=# Var=#"};
-constexpr Distribution kGammaOfMeans = {"Gammamean", "Gamma Mean=<char. ave.> Var=#"};
+constexpr Distribution kSymmetricDirichlet = {.keyword = "Symdir",
+                                              .form = "Symmetric Dirichlet(#)"};
+constexpr Distribution kGammaByMean = {.keyword = "Gamma", .form = "Gamma Mean=# Var=#"};
+constexpr Distribution kGammaOfMeans = {.keyword = "Gammamean",
+                                        .form = "Gamma Mean=<char. ave.> Var=#"};
 
 }  // namespace
 
-constexpr Distribution kFixed = {"Fixed"};
-constexpr Distribution kUniform = {"Uniform"};
-constexpr Distribution kExponential = {"Exponential"};
-constexpr Distribution kBeta = {"Beta"};
+constexpr Distribution kFixed = {"Fixed", LnPriorProbFix, StartAtFirst};
+constexpr Distribution kUniform = {"Uniform", LnPriorProbUniform, DrawUniform};
+constexpr Distribution kExponential = {"Exponential", LnPriorProbExponential, DrawExponential};
+constexpr Distribution kBeta = {"Beta", LnBetaKernel};
 constexpr Distribution kDirichlet = {"Dirichlet"};
-constexpr Distribution kGamma = {"Gamma"};
-constexpr Distribution kNormal = {"Normal"};
-constexpr Distribution kTruncatedNormal = {"Normal", "Truncated Normal(#,#)"};
-constexpr Distribution kLognormal = {"Lognormal"};
+constexpr Distribution kGamma = {"Gamma", LnPriorProbGamma, StartAtMean};
+constexpr Distribution kNormal = {"Normal", LnPriorProbNormal, StartAtFirst};
+constexpr Distribution kTruncatedNormal = {"Normal", LnPriorProbTruncatedNormal, StartAtFirst,
+                                           "Truncated Normal(#,#)"};
+constexpr Distribution kLognormal = {"Lognormal", LnPriorProbLognormal, StartAtMedian};
 
 // Substitution.
 
@@ -105,41 +117,49 @@ constexpr PriorRow kTratioPr = {
     &M::tratioPr,
     {{{&kBeta,
        kAt<&M::tratioBeta>,
+       kTratioBeta,
        {AtMost(10000.0, "Beta parameter cannot be greater than 10000.00"),
         AtLeast(0.0001F, "Beta parameter cannot be less than 0.00")}},
       {&kFixed,
        kAt<&M::tratioFix>,
+       kTratioFixed,
        {AtMost(1000.0, "Tratio cannot be greater than 1000.00", kStored)}}}}};
 
-constexpr PriorRow kRevMatPr = {"Revmatpr",
-                                &M::revMatPr,
-                                {{{.distribution = &kDirichlet,
-                                   .field = kAt<&M::revMatDir>,
-                                   .checks = {kHighestDirichlet, kLowestDirichlet},
-                                   .isShared = YES},
-                                  {&kFixed, kAt<&M::revMatFix>, {kHighestRate, kLowestRate}}}}};
+constexpr PriorRow kRevMatPr = {
+    "Revmatpr",
+    &M::revMatPr,
+    {{{.distribution = &kDirichlet,
+       .field = kAt<&M::revMatDir>,
+       .id = kRevmatDirichlet,
+       .checks = {kHighestDirichlet, kLowestDirichlet},
+       .isShared = YES},
+      {&kFixed, kAt<&M::revMatFix>, kRevmatFixed, {kHighestRate, kLowestRate}}}}};
 
 constexpr PriorRow kRevRatePr = {
     "Revratepr",
     nullptr,
     {{{&kSymmetricDirichlet,
        kAt<&M::revMatSymDir>,
+       kRevmatMixed,
        {Positive("Symmetric Dirichlet parameter must be positive")}}}}};
 
-constexpr PriorRow kAaRevMatPr = {"Aarevmatpr",
-                                  &M::aaRevMatPr,
-                                  {{{.distribution = &kDirichlet,
-                                     .field = kAt<&M::aaRevMatDir>,
-                                     .checks = {kHighestDirichlet, kLowestDirichlet},
-                                     .isShared = YES},
-                                    {&kFixed, kAt<&M::aaRevMatFix>, {kHighestRate, kLowestRate}}}}};
+constexpr PriorRow kAaRevMatPr = {
+    "Aarevmatpr",
+    &M::aaRevMatPr,
+    {{{.distribution = &kDirichlet,
+       .field = kAt<&M::aaRevMatDir>,
+       .id = kRevmatDirichlet,
+       .checks = {kHighestDirichlet, kLowestDirichlet},
+       .isShared = YES},
+      {&kFixed, kAt<&M::aaRevMatFix>, kRevmatFixed, {kHighestRate, kLowestRate}}}}};
 
 constexpr PriorRow kSymDirPr = {"Symdirihyperpr",
                                 &M::symPiPr,
-                                {{{&kUniform, kAt<&M::symBetaUni>, {kBounds}},
-                                  {&kExponential, kAt<&M::symBetaExp>, {kRate}},
+                                {{{&kUniform, kAt<&M::symBetaUni>, kSymDirUniform, {kBounds}},
+                                  {&kExponential, kAt<&M::symBetaExp>, kSymDirExponential, {kRate}},
                                   {&kFixed,
                                    kAt<&M::symBetaFix>,
+                                   kSymDirFixed,
                                    {Positive("Symmetric Dirichlet parameter must be positive")}}}}};
 
 // Codon models.
@@ -147,24 +167,26 @@ constexpr PriorRow kSymDirPr = {"Symdirihyperpr",
 constexpr PriorRow kOmegaPr = {
     "Omegapr",
     &M::omegaPr,
-    {{{&kDirichlet, kAt<&M::omegaDir>, {kHighestDirichlet, kLowestDirichlet}},
+    {{{&kDirichlet, kAt<&M::omegaDir>, kOmegaDirichlet, {kHighestDirichlet, kLowestDirichlet}},
       {&kFixed,
        kAt<&M::omegaFix>,
+       kOmegaFixed,
        {AtMost(1000.0, "Omega ratio cannot be greater than 1000.00", kStored)}}}}};
 
 constexpr PriorRow kNy98Omega1Pr = {"Ny98omega1pr",
                                     &M::ny98omega1Pr,
                                     {{{&kBeta,
                                        kAt<&M::ny98omega1Beta>,
+                                       0,
                                        {NumberCheck{kComplete, Smallest, kAboveZero, kNoLimit,
                                                     "Beta parameter should be greater than 0"}}},
-                                      {&kFixed, kAt<&M::ny98omega1Fix>}}}};
+                                      {&kFixed, kAt<&M::ny98omega1Fix>, 6}}}};
 
 constexpr PriorRow kNy98Omega3Pr = {"Ny98omega3pr",
                                     &M::ny98omega3Pr,
-                                    {{{&kUniform, kAt<&M::ny98omega3Uni>, {kBounds}},
-                                      {&kExponential, kAt<&M::ny98omega3Exp>, {kRate}},
-                                      {&kFixed, kAt<&M::ny98omega3Fix>}}}};
+                                    {{{&kUniform, kAt<&M::ny98omega3Uni>, 0, {kBounds}},
+                                      {&kExponential, kAt<&M::ny98omega3Exp>, 2, {kRate}},
+                                      {&kFixed, kAt<&M::ny98omega3Fix>, 4}}}};
 
 constexpr PriorRow kM3OmegaPr = {
     "M3omegapr",
@@ -172,16 +194,31 @@ constexpr PriorRow kM3OmegaPr = {
     {{{&kExponential},
       {&kFixed,
        kAt<&M::m3omegaFix>,
+       2,
        {Rising("The three omega values must be ordered, such that omega1 < omega2 < omega3")}}}}};
+
+// No option sets these two.
+constexpr PriorRow kM10BetaPr = {"",
+                                 &M::m10betaPr,
+                                 {{{&kUniform, kAt<&M::m10betaUni>, 0},
+                                   {&kExponential, kAt<&M::m10betaExp>, 6},
+                                   {&kFixed, kAt<&M::m10betaFix>, 12}}}};
+constexpr PriorRow kM10GammaPr = {"",
+                                  &M::m10gammaPr,
+                                  {{{&kUniform, kAt<&M::m10gammaUni>, 0},
+                                    {&kExponential, kAt<&M::m10gammaExp>, 2},
+                                    {&kFixed, kAt<&M::m10gammaFix>, 4}}}};
 
 constexpr PriorRow kCodonCatFreqPr = {
     "Codoncatfreqs",
     &M::codonCatFreqPr,
     {{{&kDirichlet,
        kAt<&M::codonCatDir>,
+       0,
        {kHighestDirichlet, Positive("Dirichlet parameter must be positive")}},
       {&kFixed,
        kAt<&M::codonCatFreqFix>,
+       1,
        {NumberCheck{kComplete, Sum, 0.999, 1.001, "Codon category frequencies must sum to 1"}}}}}};
 
 // Rates over sites.
@@ -191,37 +228,45 @@ constexpr PriorRow kShapePr = {
     &M::shapePr,
     {{{&kUniform,
        kAt<&M::shapeUni>,
+       kShapeUniform,
        {kBounds, AtMost(200.0, "Upper value for uniform cannot be greater than 200.00", kStored),
         AtLeast(0.0001F, "Lower value for uniform cannot be less than 0.00", kStored)}},
-      {&kExponential, kAt<&M::shapeExp>, {kRate}},
+      {&kExponential, kAt<&M::shapeExp>, kShapeExponential, {kRate}},
       {&kFixed,
        kAt<&M::shapeFix>,
+       kShapeFixed,
        {AtMost(200.0, "Shape parameter cannot be greater than 200.00", kStored),
         AtLeast(0.0001F, "Shape parameter cannot be less than 0.00", kStored)}}}}};
 
 constexpr PriorRow kPinvarPr = {
     "Pinvarpr",
     &M::pInvarPr,
-    {{{&kUniform, kAt<&M::pInvarUni>, {kBounds, kUpperToOne}},
+    {{{&kUniform, kAt<&M::pInvarUni>, kPinvarUniform, {kBounds, kUpperToOne}},
       {&kFixed,
        kAt<&M::pInvarFix>,
+       kPinvarFixed,
        {AtMost(1.0, "Value for Pinvar should be in the interval (0, 1)")}}}}};
 
 constexpr PriorRow kRateCorrPr = {
     "Ratecorrpr",
     &M::rateCorrPr,
-    {{{&kUniform, kAt<&M::rateCorrUni>, {kBounds, kUpperToOne, kLowerFromMinusOne}},
+    {{{&kUniform,
+       kAt<&M::rateCorrUni>,
+       kCorrelationUniform,
+       {kBounds, kUpperToOne, kLowerFromMinusOne}},
       {&kFixed,
        kAt<&M::rateCorrFix>,
+       kCorrelationFixed,
        {Within(kAboveMinusOne, 1.0, "Value for Ratecorrpr should be in the interval (-1, +1)")}}}}};
 
 constexpr PriorRow kCovSwitchPr = {
     "Covswitchpr",
     &M::covSwitchPr,
-    {{{&kUniform, kAt<&M::covSwitchUni>, {kBounds}},
-      {&kExponential, kAt<&M::covSwitchExp>, {kRate}},
+    {{{&kUniform, kAt<&M::covSwitchUni>, kSwitchUniform, {kBounds}},
+      {&kExponential, kAt<&M::covSwitchExp>, kSwitchExponential, {kRate}},
       {.distribution = &kFixed,
        .field = kAt<&M::covSwitchFix>,
+       .id = kSwitchFixed,
        .checks = {Positive("Rate from off to on must be positive", kFirstRead)},
        .decimals = 4}}}};
 
@@ -230,23 +275,26 @@ constexpr PriorRow kCovSwitchPr = {
 constexpr PriorRow kBrownCorrPr = {
     "Browncorrpr",
     &M::brownCorrPr,
-    {{{&kUniform, kAt<&M::brownCorrUni>, {kBounds, kUpperToOne, kLowerFromMinusOne}},
+    {{{&kUniform, kAt<&M::brownCorrUni>, 0, {kBounds, kUpperToOne, kLowerFromMinusOne}},
       {&kFixed,
        kAt<&M::brownCorrFix>,
+       0,
        {Within(-1.0, 1.0, "Value for Browncorrpr should be in the interval (-1, +1)")}}}}};
 
 constexpr PriorRow kBrownScalePr = {
     "Brownscalepr",
     &M::brownScalePr,
-    {{{&kUniform, kAt<&M::brownScaleUni>, {kBounds}},
+    {{{&kUniform, kAt<&M::brownScaleUni>, 0, {kBounds}},
       {&kGammaByMean,
        kAt<&M::brownScaleGamma>,
+       0,
        {Positive("Mean of the gamma must be positive", kFirstRead),
         Positive("Variance of the gamma must be positive", kSecondRead)}},
       {&kGammaOfMeans,
        kAt<&M::brownScaleGammaMean>,
+       0,
        {Positive("Variance of the gamma must be positive")}},
-      {&kFixed, kAt<&M::brownScaleFix>}}}};
+      {&kFixed, kAt<&M::brownScaleFix>, 0}}}};
 
 // Trees.
 
@@ -255,32 +303,38 @@ constexpr PriorRow kUnconstrainedPr = {
     &M::unconstrainedPr,
     {{{&kUniform,
        kAt<&M::brlensUni>,
+       kBrlensUniform,
        {NumberCheck{kComplete, First, 0.0, 1e-6, "Lower value for uniform must equal 0.0"},
         kBounds}},
-      {&kExponential, kAt<&M::brlensExp>, {kRate}}}}};
+      {&kExponential, kAt<&M::brlensExp>, kBrlensExponential, {kRate}}}}};
 
 constexpr PriorRow kTreeAgePr = {
     "Treeagepr",
     &M::treeAgePr,
-    {{{&kExponential, kAt<&M::treeAgeExp>, {kRate}},
-      {&kGamma, kAt<&M::treeAgeGamma>, {kGammaShape, kGammaRate}},
-      {&kFixed, kAt<&M::treeAgeFix>, {Positive("Fixed tree age must be positive")}}}}};
+    {{{&kExponential, kAt<&M::treeAgeExp>, 0, {kRate}},
+      {&kGamma, kAt<&M::treeAgeGamma>, 0, {kGammaShape, kGammaRate}},
+      {&kFixed, kAt<&M::treeAgeFix>, 0, {Positive("Fixed tree age must be positive")}}}}};
 
 constexpr PriorRow kSpeciationPr = {
     "Speciationpr",
     &M::speciationPr,
-    {{{&kUniform, kAt<&M::speciationUni>, {kBounds}},
-      {&kExponential, kAt<&M::speciationExp>, {kRate}},
+    {{{&kUniform, kAt<&M::speciationUni>, kSpeciationUniform, {kBounds}},
+      {&kExponential, kAt<&M::speciationExp>, kSpeciationExponential, {kRate}},
       {&kFixed,
        kAt<&M::speciationFix>,
+       kSpeciationFixed,
        {AtLeast(kAboveTiny, "Speciation rate cannot be fixed to 0.0")}}}}};
 
 constexpr PriorRow kExtinctionPr = {
     "Extinctionpr",
     &M::extinctionPr,
-    {{{&kBeta, kAt<&M::extinctionBeta>, {Positive("Beta parameter must be positive")}},
+    {{{&kBeta,
+       kAt<&M::extinctionBeta>,
+       kExtinctionBeta,
+       {Positive("Beta parameter must be positive")}},
       {&kFixed,
        kAt<&M::extinctionFix>,
+       kExtinctionFixed,
        {AtMost(1.0, "Relative extinction rate must be in the range [0,1]")}}}}};
 
 constexpr PriorRow kPopSizePr = {
@@ -288,32 +342,41 @@ constexpr PriorRow kPopSizePr = {
     &M::popSizePr,
     {{{&kLognormal,
        kAt<&M::popSizeLognormal>,
+       kPopSizeLognormal,
        {Positive("Standard deviation of Lognormal must be a positive number", kSecondRead)}},
       {&kGamma,
        kAt<&M::popSizeGamma>,
+       kPopSizeGamma,
        {Positive("Shape (alpha) of Gamma must be a positive number", kFirstRead),
         Positive("Rate (beta) of Gamma must be a positive number", kSecondRead)}},
       {&kUniform,
        kAt<&M::popSizeUni>,
+       kPopSizeUniform,
        {Positive("Lower value for Uniform must be a positive number", kFirstRead),
         Rising("Lower value for Uniform should be greater than upper value")}},
       {&kTruncatedNormal,
        kAt<&M::popSizeNormal>,
+       kPopSizeNormal,
        {Positive("Mean of Truncated Normal must be a positive number", kFirstRead),
         Positive("Standard deviation of Truncated Normal must be a positive number", kSecondRead)}},
-      {&kFixed, kAt<&M::popSizeFix>, {AtLeast(kAboveTiny, "Popsizepr cannot be fixed to 0.0")}}}}};
+      {&kFixed,
+       kAt<&M::popSizeFix>,
+       kPopSizeFixed,
+       {AtLeast(kAboveTiny, "Popsizepr cannot be fixed to 0.0")}}}}};
 
 constexpr PriorRow kGrowthPr = {
     "Growthpr",
     &M::growthPr,
-    {{{&kUniform, kAt<&M::growthUni>, {kBounds}},
+    {{{&kUniform, kAt<&M::growthUni>, kGrowthUniform, {kBounds}},
       {.distribution = &kExponential,
        .field = kAt<&M::growthExp>,
+       .id = kGrowthExponential,
        .checks = {kRate},
        .isMagnitude = YES},
-      {&kFixed, kAt<&M::growthFix>},
+      {&kFixed, kAt<&M::growthFix>, kGrowthFixed},
       {&kNormal,
        kAt<&M::growthNorm>,
+       kGrowthNormal,
        {Positive("Variance for normal distribution should be greater than zero", kSecondRead)}}}}};
 
 // Clocks.
@@ -321,32 +384,40 @@ constexpr PriorRow kGrowthPr = {
 constexpr PriorRow kClockRatePr = {
     "Clockratepr",
     &M::clockRatePr,
-    {{{&kFixed, kAt<&M::clockRateFix>, {Positive("Fixed clock rate must be positive")}, 6},
+    {{{&kFixed,
+       kAt<&M::clockRateFix>,
+       kClockRateFixed,
+       {Positive("Fixed clock rate must be positive")},
+       6},
       {&kNormal,
        kAt<&M::clockRateNormal>,
+       kClockRateNormal,
        {Positive("Mean of the normal must be positive", kFirstRead),
         Positive("Standard deviation of the normal must be positive", kSecondRead)},
        6},
       {&kLognormal,
        kAt<&M::clockRateLognormal>,
+       kClockRateLognormal,
        {Positive("Standard deviation of the lognormal must be positive", kSecondRead)},
        6},
-      {&kExponential, kAt<&M::clockRateExp>, {kRate}, 6},
-      {&kGamma, kAt<&M::clockRateGamma>, {kGammaShape, kGammaRate}, 6}}}};
+      {&kExponential, kAt<&M::clockRateExp>, kClockRateExponential, {kRate}, 6},
+      {&kGamma, kAt<&M::clockRateGamma>, kClockRateGamma, {kGammaShape, kGammaRate}, 6}}}};
 
 constexpr PriorRow kCppRatePr = {
     "Cppratepr",
     &M::cppRatePr,
     {{{&kFixed,
        kAt<&M::cppRateFix>,
+       kCppRateFixed,
        {Within(1e-5F, 100.0, "CPP rate must be in the range 0.000010 - 100.000000")}},
-      {&kExponential, kAt<&M::cppRateExp>, {kRate}}}}};
+      {&kExponential, kAt<&M::cppRateExp>, kCppRateExponential, {kRate}}}}};
 
 constexpr PriorRow kCppMultDevPr = {
     "Cppmultdevpr",
     &M::cppMultDevPr,
     {{{&kFixed,
        kAt<&M::cppMultDevFix>,
+       kCppMultDevFixed,
        {Within(1e-25F, 1e25F,
                "The log standard deviation of rate multipliers must be in the range "
                "0.000000 - 9999999562023526247432192.000000")}}}}};
@@ -356,18 +427,20 @@ constexpr PriorRow kTk02VarPr = {
     &M::tk02varPr,
     {{{&kFixed,
        kAt<&M::tk02varFix>,
+       kTk02VarFixed,
        {Within(1e-5F, 100000.0, "Ratevar (nu) must be in the range 0.000010 - 100000.000000")}},
-      {&kExponential, kAt<&M::tk02varExp>, {kRate}},
-      {&kUniform, kAt<&M::tk02varUni>, {kBounds}}}}};
+      {&kExponential, kAt<&M::tk02varExp>, kTk02VarExponential, {kRate}},
+      {&kUniform, kAt<&M::tk02varUni>, kTk02VarUniform, {kBounds}}}}};
 
 constexpr PriorRow kIgrVarPr = {
     "Igrvarpr",
     &M::igrvarPr,
     {{{&kFixed,
        kAt<&M::igrvarFix>,
+       kIgrVarFixed,
        {Within(1e-5F, 100000.0, "Igrvar must be in the range 0.000010 - 100000.000000")}},
-      {&kExponential, kAt<&M::igrvarExp>, {kRate}},
-      {&kUniform, kAt<&M::igrvarUni>, {kBounds}}}}};
+      {&kExponential, kAt<&M::igrvarExp>, kIgrVarExponential, {kRate}},
+      {&kUniform, kAt<&M::igrvarUni>, kIgrVarUniform, {kBounds}}}}};
 
 const PriorForm* PriorRow::Find(std::string_view formKeyword) const {
   const auto* const form = std::ranges::find_if(forms, [formKeyword](const PriorForm& candidate) {
@@ -377,12 +450,17 @@ const PriorForm* PriorRow::Find(std::string_view formKeyword) const {
   return form == forms.end() ? nullptr : form;
 }
 
-std::string Show(const Distribution& distribution, std::span<const KesFlt> numbers, int decimals) {
-  std::string text(distribution.text);
+Prior PriorOf(const ModelParams& settings, const PriorRow& row) {
+  const PriorForm& form = row.keyword == nullptr ? row.forms[0] : *row.Find(settings.*row.keyword);
+  return {&form, form.field.Read == nullptr ? Numbers{} : form.field.Read(settings)};
+}
+
+std::string Distribution::Text(Numbers numbers, int decimals) const {
+  std::string text(form);
   if (text.empty()) {
     std::string places;
     for (std::size_t i = 0; i < numbers.size(); ++i) places += i == 0 ? "#" : ",#";
-    text = std::string(distribution.keyword) + "(" + places + ")";
+    text = std::string(keyword) + "(" + places + ")";
   }
   for (const KesFlt number : numbers) {
     text.replace(text.find('#'), 1, common::Format("%.*f", decimals, number));

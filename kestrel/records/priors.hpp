@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/numerics/random_variables.hpp"
 #include "kestrel/records/model_params.hpp"
 
 namespace kestrel {
@@ -14,8 +15,13 @@ namespace kestrel {
 // settings hold their numbers and what these have to fulfil.
 
 struct Distribution {
-  std::string_view keyword;    // of prset
-  std::string_view text = {};  // in messages, '#' for each number; else "Keyword(#,#)"
+  std::string_view keyword;  // of prset
+  // Of a single value.
+  KesFlt (*LnDensity)(KesFlt x, std::span<const KesFlt> numbers) = nullptr;
+  KesFlt (*Start)(std::span<const KesFlt> numbers, Seed& seed) = nullptr;
+  std::string_view form = {};  // of its text, '#' for each number; else "Keyword(#,#)"
+
+  std::string Text(std::span<const KesFlt> numbers, int decimals = 2) const;
 };
 extern const Distribution kFixed;
 extern const Distribution kUniform;
@@ -52,6 +58,7 @@ struct NumberField {
 struct PriorForm {
   const Distribution* distribution = nullptr;
   NumberField field = {};
+  int id = 0;  // a ParamId; for omega classes what the form adds to the first id of the model
   std::array<NumberCheck, 3> checks = {};
   int decimals = 2;       // in messages of prset
   bool isShared = NO;     // a single number is shared out equally
@@ -74,6 +81,8 @@ extern const PriorRow kOmegaPr;
 extern const PriorRow kNy98Omega1Pr;
 extern const PriorRow kNy98Omega3Pr;
 extern const PriorRow kM3OmegaPr;
+extern const PriorRow kM10BetaPr;
+extern const PriorRow kM10GammaPr;
 extern const PriorRow kCodonCatFreqPr;
 extern const PriorRow kShapePr;
 extern const PriorRow kPinvarPr;
@@ -93,7 +102,18 @@ extern const PriorRow kCppMultDevPr;
 extern const PriorRow kTk02VarPr;
 extern const PriorRow kIgrVarPr;
 
-// "Uniform(0.00,200.00)"
-std::string Show(const Distribution& distribution, std::span<const KesFlt> numbers, int decimals);
+// A prior as a division's settings have it.
+struct Prior {
+  const PriorForm* form = nullptr;
+  std::span<const KesFlt> numbers;
+
+  bool Is(const Distribution& distribution) const { return form->distribution == &distribution; }
+  KesFlt LnDensity(KesFlt x) const { return form->distribution->LnDensity(x, numbers); }
+  KesFlt Start(Seed& seed) const { return form->distribution->Start(numbers, seed); }
+  std::string Text(int decimals = 2) const {  // "Uniform(0.00,200.00)"
+    return form->distribution->Text(numbers, decimals);
+  }
+};
+Prior PriorOf(const ModelParams& settings, const PriorRow& row);
 
 }  // namespace kestrel

@@ -5,8 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include "kestrel/model/parameter_types.hpp"
 #include "kestrel/moves/move_table.hpp"
-#include "kestrel/numerics/prior_densities.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
@@ -92,37 +92,16 @@ TreePtr StartTree(const std::string& text, const BenchModel& model) {
   return tree;
 }
 
-// The densities that a parameter names itself, with their numbers.
-void NamePrior(Param& param) {
-  ModelParams& s = modelParams[param.relParts[0]];
-  const auto set = [&param](PriorDensity density, PriorRatio ratio, std::span<const KesFlt> p) {
-    param.LnPriorProb = density;
-    param.LnPriorRatio = ratio;
-    param.priorParams = p;
-  };
-  switch (param.paramId) {
-    case kPopSizeUniform:
-      return set(LnPriorProbUniform, LnProbRatioUniform, s.popSizeUni);
-    case kPopSizeGamma:
-      return set(LnPriorProbGamma, LnProbRatioGamma, s.popSizeGamma);
-    case kPopSizeNormal:
-      return set(LnPriorProbTruncatedNormal, LnProbRatioTruncatedNormal, s.popSizeNormal);
-    case kPopSizeLognormal:
-      return set(LnPriorProbLognormal, LnProbRatioLognormal, s.popSizeLognormal);
-    case kPopSizeFixed:
-      return set(LnPriorProbFix, nullptr, {&s.popSizeFix, 1});
-    case kClockRateNormal:
-      return set(LnPriorProbNormal, LnProbRatioNormal, s.clockRateNormal);
-    case kClockRateLognormal:
-      return set(LnPriorProbLognormal, LnProbRatioLognormal, s.clockRateLognormal);
-    case kClockRateGamma:
-      return set(LnPriorProbGamma, LnProbRatioGamma, s.clockRateGamma);
-    case kClockRateExponential:
-      return set(LnPriorProbExponential, LnProbRatioExponential, {&s.clockRateExp, 1});
-    case kClockRateFixed:
-      return set(LnPriorProbFix, nullptr, {&s.clockRateFix, 1});
-    default:
-      return;
+// The settings get the form of prior that the id stands for.
+void ChooseForm(const Param& param) {
+  ModelParams& settings = modelParams[param.relParts[0]];
+  const bool isSymDir = param.paramType == PARAM_STATEFREQ && param.paramId <= kSymDirEqual;
+  const PriorRow* const row = isSymDir ? &kSymDirPr : DefinitionOf(param).prior;
+  if (row == nullptr) return;
+  for (const PriorForm& form : row->forms) {
+    const bool isMulti = isSymDir && form.id + 1 == param.paramId;
+    if (form.distribution == nullptr || (form.id != param.paramId && !isMulti)) continue;
+    settings.*row->keyword = form.distribution->keyword;
   }
 }
 
@@ -213,7 +192,7 @@ void MakeParam(const BenchParam& source, RowSizes& sizes) {
   param.relParts = source.divisions;
   param.treeIndex = source.tree;
   param.sympi = source.sympi;
-  NamePrior(param);
+  ChooseForm(param);
   for (const int division : source.divisions) {
     ParamOfType(modelSettings[division], source.type) = &param;
   }
