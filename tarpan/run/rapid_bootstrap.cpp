@@ -1,7 +1,9 @@
 #include "tarpan/run/rapid_bootstrap.hpp"
 
+#include <atomic>
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -15,6 +17,7 @@
 #include "tarpan/parsimony/parsimony_tree.hpp"
 #include "tarpan/run/independent_searches.hpp"
 #include "tarpan/run/rate_models.hpp"
+#include "tarpan/run/replicate_rows.hpp"
 #include "tarpan/run/replicate_writer.hpp"
 #include "tarpan/search/bootstrap_search.hpp"
 #include "tarpan/start/tree_reader.hpp"
@@ -24,11 +27,10 @@ namespace {
 
 constexpr int kTreeInterval = 5;
 
-// The first replicate of a row starts from a tree for the whole alignment, each other one from the
-// tree of the one before. So the rows don't depend on each other.
-constexpr int kRowLength = 10;
-struct Row {
-  int first = 0;  // replicate
+// What the next replicate of a row begins with: at first a tree for the whole alignment, then that
+// of the replicate before.
+struct RowState {
+  savedTopology tree;
   std::int64_t columnSeed = 0;
   std::int64_t distanceSeed = 0;  // how far subtrees move
 };
@@ -81,15 +83,19 @@ class RapidBootstraps {
         model_(tr, adef),
         writer_(tr, adef),
         trees_((adef.numberOfRuns + kTreeInterval - 1) / kTreeInterval),
-        nextRow_{.columnSeed = adef.rapidBootstrapSeed, .distanceSeed = adef.rapidBootstrapSeed} {}
+        rows_(adef.numberOfRuns, tr.threads.Threads()),
+        states_(rows_.Count()),
+        columnSeed_(adef.rapidBootstrapSeed),
+        distanceSeed_(adef.rapidBootstrapSeed) {}
 
   topologyList Run();
 
  private:
   void UseAlignment(treeInstance& tr) const;
-  Row BeginRow(treeInstance& tr);
-  void RunRow(treeInstance& tr, analysisDef& adef);
-  void RunReplicate(treeInstance& tr, analysisDef& adef, Row& row, int number);
+  void BeginRow(treeInstance& tr, RowState& row);
+  std::optional<ReplicateRows::Place> TakeReplicate(treeInstance& tr);
+  void RunReplicates(treeInstance& tr, analysisDef& adef);
+  void RunReplicate(treeInstance& tr, analysisDef& adef, RowState& row, int number);
   void FitLengths(treeInstance& tr, const analysisDef& adef) const;
 
   treeInstance& tr_;
@@ -98,14 +104,16 @@ class RapidBootstraps {
   ReplicateWriter writer_;
   topologyList trees_;
   std::mutex mutex_;
-  Row nextRow_;
+  ReplicateRows rows_;
+  std::vector<RowState> states_;
+  std::int64_t columnSeed_, distanceSeed_;  // for the next row that begins
+  std::atomic<bool> hasFailed_ = false;
 };
 
 topologyList RapidBootstraps::Run() {
-  const int rows = (adef_.numberOfRuns + kRowLength - 1) / kRowLength;
   RunIndependentSearches(
-      tr_, adef_, rows, true,
-      [this](treeInstance& tr, analysisDef& adef, int /*row*/) { RunRow(tr, adef); });
+      tr_, adef_, tr_.threads.Threads(), true,
+      [this](treeInstance& tr, analysisDef& adef, int /*number*/) { RunReplicates(tr, adef); });
   UseAlignment(tr_);
   adef_.numberOfRuns = writer_.Count();
   trees_.resize((writer_.Count() + kTreeInterval - 1) / kTreeInterval);
@@ -119,44 +127,57 @@ void RapidBootstraps::UseAlignment(treeInstance& tr) const {
   reductionCleanup(tr, model_.alignment);
 }
 
-// Start trees take random numbers, so one thread after the other makes them.
-Row RapidBootstraps::BeginRow(treeInstance& tr) {
-  const std::lock_guard lock(mutex_);
-  const Row row = nextRow_;
-  for (; nextRow_.first < row.first + kRowLength; ++nextRow_.first) {
-    DrawColumns(model_.alignment.originalWeight, model_.alignment.patternPartition,
-                nextRow_.columnSeed);
-    randum(nextRow_.distanceSeed);
+void RapidBootstraps::BeginRow(treeInstance& tr, RowState& row) {
+  row.columnSeed = columnSeed_;
+  row.distanceSeed = distanceSeed_;
+  for (int i = 0; i < ReplicateRows::kLength; ++i) {
+    DrawColumns(model_.alignment.originalWeight, model_.alignment.patternPartition, columnSeed_);
+    randum(distanceSeed_);
+  }
+  if (&row == &states_.front()) {
+    row.tree = model_.start;
+    return;
   }
   UseAlignment(tr);
-  if (row.first == 0) {
-    RecallTopology(TranslateTopology(model_.start, tr_, tr), tr);
-  } else {
-    MakeStartTree(tr, adef_);
-  }
-  return row;
+  MakeStartTree(tr, adef_);
+  SaveTopology(tr, row.tree);
+  row.tree = TranslateTopology(std::move(row.tree), tr, tr_);
 }
 
-void RapidBootstraps::RunRow(treeInstance& tr, analysisDef& adef) {
-  if (writer_.HasEnough()) return;
-  Row row = BeginRow(tr);
-  for (int i = 0; i < kRowLength && !writer_.HasEnough(); ++i) {
-    if (row.first + i < adef.numberOfRuns) RunReplicate(tr, adef, row, row.first + i);
-  }
+// Start trees take random numbers, so one thread after the other makes them.
+std::optional<ReplicateRows::Place> RapidBootstraps::TakeReplicate(treeInstance& tr) {
+  const std::lock_guard lock(mutex_);
+  const std::optional<ReplicateRows::Place> place = rows_.Take();
+  if (place && place->replicate % ReplicateRows::kLength == 0) BeginRow(tr, states_[place->row]);
+  return place;
 }
 
-void RapidBootstraps::RunReplicate(treeInstance& tr, analysisDef& adef, Row& row, int number) {
+// Ends when nothing is left for this thread.
+void RapidBootstraps::RunReplicates(treeInstance& tr, analysisDef& adef) try {
+  while (!writer_.HasEnough() && !hasFailed_) {
+    const std::optional<ReplicateRows::Place> place = TakeReplicate(tr);
+    if (!place) return;
+    RunReplicate(tr, adef, states_[place->row], place->replicate);
+    const std::lock_guard lock(mutex_);
+    rows_.Finish(place->row);
+  }
+} catch (...) {
+  hasFailed_ = true;
+  throw;
+}
+
+void RapidBootstraps::RunReplicate(treeInstance& tr, analysisDef& adef, RowState& row, int number) {
   const double begin = gettime();
+  tr.partitionData = model_.partitions;
+  RecallTopology(TranslateTopology(row.tree, tr_, tr), tr);
   computeNextReplicate(tr, model_.alignment, row.columnSeed, true);
   resetBranches(tr);
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, 1.0);
   computeBOOTRAPID(tr, adef, row.distanceSeed);
-  if (number % kTreeInterval == 0) {
-    savedTopology tree;
-    SaveTopology(tr, tree);
-    trees_[number / kTreeInterval] = TranslateTopology(std::move(tree), tr, tr_);
-  }
+  SaveTopology(tr, row.tree);
+  row.tree = TranslateTopology(std::move(row.tree), tr, tr_);
+  if (number % kTreeInterval == 0) trees_[number / kTreeInterval] = row.tree;
   const bool wantsGamma = adef.bootstrapBranchLengths && tr.rateHetModel == CAT;
   if (adef.bootstrapBranchLengths) FitLengths(tr, adef);
   writer_.Add(number, tr, adef, gettime() - begin);
