@@ -33,8 +33,6 @@ compressedAlignment TakePatterns(const compressedAlignment& full, const std::vec
   taken.rateCategory = Take(full.rateCategory, patterns);
   taken.patternRate = Take(full.patternRate, patterns);
   taken.storedPatternRate = Take(full.storedPatternRate, patterns);
-  taken.rateWeights = Take(full.rateWeights, patterns);
-  taken.rateSquareWeights = Take(full.rateSquareWeights, patterns);
   for (const std::vector<std::uint8_t>& codes : full.tipPatterns) {
     taken.tipPatterns.push_back(Take(codes, patterns));
   }

@@ -47,7 +47,7 @@ TEST(ModelStartTest, ForgetsAnEarlierModel) {
               ElementsAre(DoubleNear(0.1369538, 1e-6), DoubleNear(0.4767519, 1e-6),
                           DoubleNear(1.0, 1e-6), DoubleNear(2.3862944, 1e-6)));
   EXPECT_THAT(partition.perSiteRates, ElementsAre(1.0));
-  EXPECT_THAT(tr.shares[0].partitions[0].rateWeights, ElementsAre(1, 1, 1, 1));
+  EXPECT_THAT(tr.cdta.patternRate, ElementsAre(1, 1, 1, 1));
   EXPECT_EQ(tr.optimizeRateCategoryInvocations, 1);
 }
 
@@ -83,7 +83,7 @@ TEST_P(SiteRatesTest, GetAMeanOfOneForEachSetOfBranchLengths) {
   const double mean = multiBranch ? 18.0 / 8 : 42.0 / 12;
   EXPECT_DOUBLE_EQ(tr.partitionData[0].perSiteRates[1], 3.0 / mean);
   EXPECT_DOUBLE_EQ(tr.partitionData[1].perSiteRates[0], multiBranch ? 1.0 : 6.0 / mean);
-  EXPECT_DOUBLE_EQ(tr.shares[0].partitions[0].rateSquareWeights[3], 5 * 9.0 / (mean * mean));
+  EXPECT_DOUBLE_EQ(tr.cdta.patternRate[3], 3.0 / mean);
 }
 INSTANTIATE_TEST_SUITE_P(Sets, SiteRatesTest, testing::Bool());
 

@@ -35,17 +35,11 @@ void updatePerSiteRates(treeInstance& tr, bool scaleRates) {
     }
   }
 
-  const auto patterns = static_cast<std::size_t>(cdta.endsite);
-  cdta.patternRate.resize(patterns);
-  cdta.rateWeights.resize(patterns);
-  cdta.rateSquareWeights.resize(patterns);
+  cdta.patternRate.resize(static_cast<std::size_t>(cdta.endsite));
   for (const partitionInfo& partition : partitions) {
     for (int i = partition.lower; i < partition.upper; ++i) {
       assert(cdta.rateCategory[i] < partition.numberOfCategories);
-      const double rate = partition.perSiteRates[cdta.rateCategory[i]];
-      cdta.patternRate[i] = rate;
-      cdta.rateWeights[i] = cdta.patternWeight[i] * rate;
-      cdta.rateSquareWeights[i] = cdta.patternWeight[i] * rate * rate;
+      cdta.patternRate[i] = partition.perSiteRates[cdta.rateCategory[i]];
     }
   }
   CopySiteValues(tr);

@@ -39,7 +39,7 @@ TEST(RateCategoriesTest, GiveSitesTheirOwnRates) {
   }
   for (int i = 0; i < tr.cdta.endsite; ++i) {
     columns += tr.cdta.patternWeight[i];
-    sum += tr.cdta.rateWeights[i];
+    sum += tr.cdta.patternWeight[i] * tr.cdta.patternRate[i];
   }
   EXPECT_NEAR(sum / columns, 1.0, 1e-12);
 

@@ -20,8 +20,6 @@ void CopyValuesOfPatterns(const treeInstance& tr, PartitionSites& sites) {
   TakeSites(sites, threads, tr.cdta.patternWeight, sites.weights);
   TakeSites(sites, threads, tr.cdta.patternInvariant, sites.invariantCodes);
   TakeSites(sites, threads, tr.cdta.rateCategory, sites.rateCategory);
-  TakeSites(sites, threads, tr.cdta.rateWeights, sites.rateWeights);
-  TakeSites(sites, threads, tr.cdta.rateSquareWeights, sites.rateSquareWeights);
   if (tr.cdta.patternProteinModel.empty()) {
     sites.perSiteAAModel.assign(static_cast<std::size_t>(sites.width), WAG);
   } else {

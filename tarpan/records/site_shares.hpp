@@ -20,7 +20,6 @@ struct PartitionSites {
   std::vector<int> weights;
   std::vector<int> invariantCodes;
   std::vector<int> rateCategory;
-  std::vector<double> rateWeights, rateSquareWeights;
   std::vector<int> perSiteAAModel;  // protein model of each site (-X)
 
   std::vector<std::uint8_t> tipCodes;  // tip after tip
