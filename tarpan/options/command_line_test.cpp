@@ -156,6 +156,8 @@ INSTANTIATE_TEST_SUITE_P(
         RefusedCase{"TwoBootstraps", "-s a -n r -m GTRCAT -b 1 -x 1 -N 5", "-x and -b at the same"},
         RefusedCase{"CatOnlyFullAnalysis", "-s a -n r -m GTRCAT -f a -x 1 -p 1 -N 5 -F",
                     "can not be combined with -F"},
+        RefusedCase{"SeedForAPlacement", "-f v -t t -s a -n r -m GTRGAMMA -b 1 -N 5",
+                    "does no bootstrapping"},
         RefusedCase{"NoReplicates", "-s a -n r -m GTRCAT -b 1", "not specified a number of"},
         RefusedCase{"NoModel", "-s a -n r -p 1", "must specify a model of substitution"},
         RefusedCase{"NoAlignment", "-n r -m GTRCAT -p 1", "please specify an alignment"},

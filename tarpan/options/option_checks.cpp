@@ -85,6 +85,14 @@ void CheckBootstraps(const GivenOptions& given, const analysisDef& adef) {
            "-b");
 }
 
+// Someone who gives a seed expects supports.
+void CheckSeedIsUsed(const GivenOptions& given, const analysisDef& adef) {
+  if (adef.treeTaxaOnly || adef.excludeColumns || (!given('b') && !given('x'))) return;
+  RefuseIf(!IsOneOf(adef.mode, {ML_SEARCH, ELW_TEST, BOOTSTRAP_ALIGNMENTS, SPLIT_PARTITIONS,
+                                VERIFY_ALIGNMENT}),
+           "\n Error, this analysis does no bootstrapping and can not be combined with -b or -x");
+}
+
 void CheckFilesOfMode(const GivenOptions& given, const analysisDef& adef) {
   RefuseIf(adef.mode == SITE_LIKELIHOODS && !isGamma(adef),
            "\n ERROR: Computation of per-site log LHs is only allowed under GAMMA model of rate "
@@ -260,6 +268,7 @@ void CheckOptions(const GivenOptions& given, bool threaded, const analysisDef& a
   CheckBinaryModelFile(given, adef, options);
   CheckSpecialModels(threaded, given, adef, options);
   CheckStructureFile(adef);
+  CheckSeedIsUsed(given, adef);
   if (BuildsRandomTrees(adef)) checkSeed(adef);
 }
 
