@@ -13,6 +13,12 @@ namespace {
   Refuse("The file %s could not be written completely, exiting ...\n", path.c_str());
 }
 
+// The result files that this run has written to.
+std::unordered_set<std::string>& Begun() {
+  static std::unordered_set<std::string> begun;
+  return begun;
+}
+
 }  // namespace
 
 File myfopen(const std::string& path, const char* mode) {
@@ -35,19 +41,22 @@ void CloseWritten(File file, const std::string& path) {
 }
 
 void AppendResult(const std::string& path, const std::string& text) {
-  static std::unordered_set<std::string> begun;  // NOLINT: what this run has written to
-  const bool isFirst = begun.insert(path).second;
+  const bool isFirst = Begun().insert(path).second;
   File file = myfopen(path, isFirst ? "wb" : "ab");
   std::fputs(text.c_str(), file.get());
   CloseWritten(std::move(file), path);
 }
 
+bool HasResults() { return !Begun().empty(); }
+
 void WriteWhole(const std::string& path, const std::string& text) {
   if (!common::SaveFile(path, text)) RefuseUnwritten(path);
+  Begun().insert(path);
 }
 
 void WriteWhole(const std::string& path, const common::FileWriter& write) {
   if (!common::SaveFile(path, write)) RefuseUnwritten(path);
+  Begun().insert(path);
 }
 
 }  // namespace tarpan

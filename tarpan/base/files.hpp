@@ -26,6 +26,9 @@ void CloseWritten(File file, const std::string& path);
 // The run ends with a message when the text can't be written.
 void AppendResult(const std::string& path, const std::string& text);
 
+// Whether this run has written any result so far.
+bool HasResults();
+
 // Makes `text` the whole content of the file: written beside it, then renamed, so that an older
 // file stays whole until the new one is. The run ends with a message when that fails.
 void WriteWhole(const std::string& path, const std::string& text);

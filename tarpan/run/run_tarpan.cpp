@@ -15,6 +15,7 @@
 #include "tarpan/alignment/phylip_reader.hpp"
 #include "tarpan/alignment/site_patterns.hpp"
 #include "tarpan/base/console.hpp"
+#include "tarpan/base/files.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/gene_trees.hpp"
 #include "tarpan/models/invariant_sites.hpp"
@@ -120,11 +121,9 @@ void Run(std::span<const std::string> words, const ThreadStarter& startThreads) 
   if (mode->hasSummary) finalizeInfoFile(tr, adef);
 }
 
-}  // namespace
-
-int RunTarpan(int argc, char** argv, const ThreadStarter& startThreads) {
+// Runs, and returns the exit status.
+int RunToTheEnd(std::span<const std::string> words, const ThreadStarter& startThreads) {
   try {
-    const std::vector<std::string> words(argv, argv + argc);
     Run(words, startThreads);
     return 0;
   } catch (const RunEnd& end) {
@@ -135,6 +134,18 @@ int RunTarpan(int argc, char** argv, const ThreadStarter& startThreads) {
     std::printf("\nError: %s, exiting ...\n", error.what());
   }
   return -1;
+}
+
+}  // namespace
+
+int RunTarpan(int argc, char** argv, const ThreadStarter& startThreads) {
+  const std::vector<std::string> words(argv, argv + argc);
+  const int status = RunToTheEnd(words, startThreads);
+  // A run that was refused leaves its name free.
+  if (status != 0 && infoFile.created && !HasResults()) {
+    std::remove(infoFile.infoFileName.c_str());
+  }
+  return status;
 }
 
 }  // namespace tarpan

@@ -3,6 +3,7 @@
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/gene_trees.hpp"
+#include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/parsimony_tree.hpp"
 #include "tarpan/reports/result_files.hpp"
@@ -13,6 +14,8 @@ namespace tarpan {
 namespace {
 
 void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
+  // A file that doesn't fit ends the run before the tree is written.
+  if (adef.useBinaryModelFile) readBinaryModel(tr);
   if (adef.randomStartingTree) {
     makeRandomTree(tr, adef);
   } else {

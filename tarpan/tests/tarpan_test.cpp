@@ -237,6 +237,18 @@ TEST_F(TarpanTest, FindsABrokenTreeBeforeAnyWork) {
   EXPECT_FALSE(Exists("Tarpan_result.r"));
 }
 
+// The model file is read when the report has already begun.
+TEST_F(TarpanTest, LeavesNoFileWhenItIsRefused) {
+  Write("model", "none");
+  const Outcome run =
+      Tarpan({"tarpanHPC-SSE3", "-m", "GTRGAMMA", "-p", "1", "-R", "model", "-n", "r"});
+  EXPECT_EQ(run.status, 255);
+  EXPECT_THAT(run.output, HasSubstr("Alignment has"));
+  EXPECT_THAT(run.output, HasSubstr("its size doesn't fit"));
+  EXPECT_FALSE(Exists("Tarpan_info.r"));
+  EXPECT_FALSE(Exists("Tarpan_parsimonyTree.r"));
+}
+
 TEST_F(TarpanTest, ChecksAnAlignment) {
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-f", "c", "-m", "GTRCAT", "-n", "r"});
   EXPECT_EQ(run.status, 0);
