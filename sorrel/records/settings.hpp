@@ -88,12 +88,7 @@ struct Optim_Settings {
   bool fast_nni = false;
   bool tips_as_doubles = false;
   bool g_pars = false;  // step-matrix instead of bit-set parsimony
-  bool quick_mode = false;
 
-  bool spr_pars = true;  // SPR moves are judged by parsimony instead of likelihood
-  bool spr_lnL = false;  // SPR moves are pre-scored by likelihood instead of parsimony
-  int max_depth_path = 20;
-  int min_depth_path = 0;
   double spr_lnL_window = 50.0;  // how far below the best move another one is still refined
 
   int n_rgrft = -1;

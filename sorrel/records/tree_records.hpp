@@ -206,7 +206,6 @@ struct Phylo_Tree {
 
   int n_nni_swaps = 0;
   int n_swaps = 0;  // SPR moves of the current round
-  int n_tested_targets = 0;
   std::int64_t n_lk_calls = 0;
   std::int64_t n_edge_lk_calls = 0;
   std::vector<std::unique_ptr<Spr_Candidate>> spr_list;  // the last one is scratch

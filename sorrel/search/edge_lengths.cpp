@@ -64,7 +64,7 @@ double Br_Len_Brent(double ax, double bx, double cx, double tol, Phylo_Edge* edg
 double OptimiseLength(Phylo_Edge* edge, Phylo_Tree& tree) {
   const Optim_Settings& optim = tree.model->optim;
   return Br_Len_Brent(kMaxLength, edge->len, kMinLength, optim.min_diff_lk_local, edge, tree,
-                      optim.brent_it_max, optim.quick_mode);
+                      optim.brent_it_max, false);
 }
 
 void Optimize_Br_Len_Serie(Phylo_Node* a, Phylo_Node* d, Phylo_Edge* edge, Phylo_Tree& tree) {

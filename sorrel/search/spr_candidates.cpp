@@ -17,11 +17,11 @@ namespace {
 
 // Puts a candidate into the sorted list, whose last entry it replaces if it is better. Among
 // equals, the newest comes first by parsimony and the oldest by likelihood.
-void Include_One_Spr_To_List_Of_Spr(const Spr_Candidate& candidate, Phylo_Tree& tree) {
-  const bool byLikelihood = tree.model->optim.spr_lnL;
+void Include_One_Spr_To_List_Of_Spr(const Spr_Candidate& candidate, SprCriterion ranking,
+                                    Phylo_Tree& tree) {
   // Whether the second one comes after the first.
-  const auto staysBehind = [byLikelihood](const Spr_Candidate& first, const Spr_Candidate& second) {
-    return byLikelihood ? second.lnL <= first.lnL : first.pars < second.pars;
+  const auto staysBehind = [ranking](const Spr_Candidate& first, const Spr_Candidate& second) {
+    return ranking == kLikelihood ? second.lnL <= first.lnL : first.pars < second.pars;
   };
   const auto last = tree.spr_list.begin() + tree.spr_list_size - 1;
   if (staysBehind(**last, candidate)) return;
@@ -35,16 +35,17 @@ void Include_One_Spr_To_List_Of_Spr(const Spr_Candidate& candidate, Phylo_Tree& 
 // Walks through a tree from which a subtree has been taken, and tries the subtree on every edge.
 class RegraftWalk {
  public:
-  RegraftWalk(Phylo_Edge* subtreeEdge, Phylo_Node* link, Phylo_Edge* residual, Phylo_Tree& tree)
+  RegraftWalk(Phylo_Edge* subtreeEdge, Phylo_Node* link, Phylo_Edge* residual,
+              const SprPhase& phase, Phylo_Tree& tree)
       : tree_(tree),
-        optim_(tree.model->optim),
+        phase_(phase),
         subtreeEdge_(subtreeEdge),
         link_(link),
         root_(Across(*subtreeEdge, link)),
         residual_(residual) {
     const int slot =
         link == subtreeEdge->left ? subtreeEdge->dir_at_left : subtreeEdge->dir_at_rght;
-    if (optim_.spr_lnL) score_ = std::make_unique<GraftScore>(link, slot, tree);
+    if (phase.ranking == kLikelihood) score_ = std::make_unique<GraftScore>(link, slot, tree);
   }
 
   // Goes from `a`, an end of the edge that closes the gap, through its other end `d`.
@@ -52,6 +53,7 @@ class RegraftWalk {
     path_.assign(1, d);
     Test_One_Spr_Target_Recur(a, d);
   }
+  int Tested() const { return tested_; }
 
  private:
   void Test_One_Spr_Target_Recur(const Phylo_Node* a, Phylo_Node* d) {
@@ -66,26 +68,24 @@ class RegraftWalk {
       Update(edge, d);
       path_.push_back(next);
       const int depth = static_cast<int>(path_.size()) - 1;
-      if (depth >= optim_.min_depth_path && depth <= optim_.max_depth_path) {
-        Test_One_Spr_Target(edge);
-      }
-      if (depth < optim_.max_depth_path) Test_One_Spr_Target_Recur(d, next);
+      if (depth <= phase_.maxDepth) Test_One_Spr_Target(edge);
+      if (depth < phase_.maxDepth) Test_One_Spr_Target_Recur(d, next);
       path_.pop_back();
     }
   }
 
   void Update(Phylo_Edge* edge, Phylo_Node* node) {
-    (optim_.spr_lnL ? Update_P_Lk : Update_P_Pars)(tree_, edge, node);
+    (phase_.ranking == kLikelihood ? Update_P_Lk : Update_P_Pars)(tree_, edge, node);
   }
 
   void Test_One_Spr_Target(Phylo_Edge* target) {
-    ++tree_.n_tested_targets;
+    ++tested_;
     const double lnL = tree_.c_lnL;
     const int pars = tree_.c_pars;
     Graft_Subtree(target, link_, residual_);
-    if (optim_.spr_lnL) {
+    if (phase_.ranking == kLikelihood) {
       tree_.c_lnL = score_->Evaluate();
-      found_ = found_ || tree_.c_lnL > tree_.best_lnL + optim_.min_diff_lk_move;
+      found_ = found_ || tree_.c_lnL > tree_.best_lnL + tree_.model->optim.min_diff_lk_move;
     } else {
       Update_P_Pars(tree_, residual_, link_);
       Pars_At_Given_Edge(residual_, tree_);
@@ -103,7 +103,7 @@ class RegraftWalk {
     scratch.lnL = tree_.c_lnL;
     scratch.pars = tree_.c_pars;
     scratch.target_distance = target->topo_dist;
-    Include_One_Spr_To_List_Of_Spr(scratch, tree_);
+    Include_One_Spr_To_List_Of_Spr(scratch, phase_.ranking, tree_);
 
     Prune_Subtree(link_, root_);
     tree_.c_lnL = lnL;
@@ -111,13 +111,14 @@ class RegraftWalk {
   }
 
   Phylo_Tree& tree_;
-  const Optim_Settings& optim_;
+  const SprPhase& phase_;
   Phylo_Edge* subtreeEdge_;
   Phylo_Node* link_;
   Phylo_Node* root_;
   Phylo_Edge* residual_;
   std::unique_ptr<GraftScore> score_;
   std::vector<Phylo_Node*> path_;
+  int tested_ = 0;
   bool found_ = false;  // a regraft that is good enough: the walk goes no deeper
 };
 
@@ -142,13 +143,14 @@ void Reset_Spr_List(Phylo_Tree& tree) {
   }
 }
 
-void Test_All_Spr_Targets(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree) {
+int Test_All_Spr_Targets(Phylo_Edge* edge, Phylo_Node* link, const SprPhase& phase,
+                         Phylo_Tree& tree) {
   Phylo_Node* const root = Across(*edge, link);
   std::vector<Phylo_Edge*> others;
   for (Phylo_Edge* const other : link->b) {
     if (other != edge) others.push_back(other);
   }
-  if (Across(*others[0], link)->is_tip && Across(*others[1], link)->is_tip) return;
+  if (Across(*others[0], link)->is_tip && Across(*others[1], link)->is_tip) return 0;
   const double lnL = tree.c_lnL;
   const std::array<double, 2> lengths{others[0]->len, others[1]->len};
   SideSaver saver(tree);
@@ -157,13 +159,14 @@ void Test_All_Spr_Targets(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree) 
   const std::array<Phylo_Node*, 3> neighbours = link->v;
   const Pruned pruned = Prune_Subtree(link, root);
   Phylo_Edge* const joined = pruned.target;
-  if (tree.model->optim.spr_lnL) OptimiseLength(joined, tree);
-  RegraftWalk walk(edge, link, pruned.residual, tree);
+  if (phase.ranking == kLikelihood) OptimiseLength(joined, tree);
+  RegraftWalk walk(edge, link, pruned.residual, phase, tree);
   walk.Start(joined->rght, joined->left);
   walk.Start(joined->left, joined->rght);
   GraftBack(pruned, link, neighbours);
   for (int i = 0; i < 2; ++i) others[i]->len = lengths[i];
   tree.c_lnL = lnL;
+  return walk.Tested();
 }
 
 }  // namespace sorrel

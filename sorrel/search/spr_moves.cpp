@@ -12,7 +12,6 @@
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/side_saver.hpp"
-#include "sorrel/search/spr_candidates.hpp"
 #include "sorrel/trees/progress.hpp"
 #include "sorrel/trees/rearrangements.hpp"
 
@@ -144,10 +143,10 @@ void ApplyByParsimony(int count, Phylo_Tree& tree) {
 }
 
 // How many of the listed candidates are worth a closer look.
-int CountPromising(int tested, const Phylo_Tree& tree) {
+int CountPromising(int tested, SprCriterion ranking, const Phylo_Tree& tree) {
   constexpr int kByLikelihood = 15;
   const int limit = std::min(tested, tree.spr_list_size);
-  if (tree.model->optim.spr_lnL) return std::min(kByLikelihood, limit);
+  if (ranking == kLikelihood) return std::min(kByLikelihood, limit);
   const int threshold = tree.c_pars + tree.model->optim.pars_thresh;
   const auto count =
       std::count_if(tree.spr_list.begin(), tree.spr_list.begin() + limit,
@@ -157,19 +156,18 @@ int CountPromising(int tested, const Phylo_Tree& tree) {
 
 }  // namespace
 
-void Spr_Subtree(Phylo_Edge* edge, Phylo_Node* link, Phylo_Tree& tree) {
-  const Optim_Settings& optim = tree.model->optim;
-  tree.n_tested_targets = 0;
+void Spr_Subtree(Phylo_Edge* edge, Phylo_Node* link, const SprPhase& phase, Phylo_Tree& tree) {
   if (link != edge->left && link != edge->rght) InternalError(kUnit, __LINE__);
   if (link->is_tip) return;
-  Test_All_Spr_Targets(edge, link, tree);
-  if (tree.n_tested_targets == 0) return;
-  const int count = CountPromising(tree.n_tested_targets, tree);
-  if (optim.spr_pars) {
+  const int tested = Test_All_Spr_Targets(edge, link, phase, tree);
+  if (tested == 0) return;
+  const int count = CountPromising(tested, phase.ranking, tree);
+  if (phase.judgement == kParsimony) {
     ApplyByParsimony(count, tree);
   } else {
     const Spr_Candidate& best = *Evaluate_List_Of_Regraft_Pos_Triple(count, tree);
-    if (best.lnL > tree.best_lnL + optim.min_diff_lk_move) Try_One_Spr_Move_Triple(best, tree);
+    const double goal = tree.best_lnL + tree.model->optim.min_diff_lk_move;
+    if (best.lnL > goal) Try_One_Spr_Move_Triple(best, tree);
   }
   Reset_Spr_List(tree);
 }

@@ -19,14 +19,12 @@ namespace sorrel {
 namespace {
 
 constexpr const char* kUnit = "spr";
-constexpr int kDefaultPathDepth = 20;  // steps between the old and the new place
-constexpr int kPhaseTwoDepth = 10;
 
 bool IsVerbose(const Phylo_Tree& tree) { return tree.model->optim.print && !tree.options->quiet; }
 
 // Tries every subtree once.
-void Speed_Spr(Phylo_Tree& tree) {
-  const Optim_Settings& optim = tree.model->optim;
+void Speed_Spr(const SprPhase& phase, Phylo_Tree& tree) {
+  const bool byLikelihood = phase.judgement == kLikelihood;
   RefuseLockedTree(tree, kUnit, __LINE__);
   Pars(tree, kBothSides);
   Lk(tree, kBothSides);
@@ -35,11 +33,11 @@ void Speed_Spr(Phylo_Tree& tree) {
   tree.n_swaps = 0;
   Reset_Spr_List(tree);
   for (Phylo_Edge& edge : tree.edges) {
-    Spr_Subtree(&edge, edge.left, tree);
-    Spr_Subtree(&edge, edge.rght, tree);
+    Spr_Subtree(&edge, edge.left, phase, tree);
+    Spr_Subtree(&edge, edge.rght, phase, tree);
   }
 
-  if (!optim.spr_pars) {
+  if (byLikelihood) {
     Optimize_Br_Len_Serie(&tree.nodes[0], tree.nodes[0].v[0], tree.nodes[0].b[0], tree);
     Lk(tree);
     if (IsVerbose(tree)) Print_Lk(tree, "[Branch lengths     ]");
@@ -47,25 +45,25 @@ void Speed_Spr(Phylo_Tree& tree) {
     Print_Pars(tree);
   }
   Pars(tree);
-  WriteTrace(tree, !optim.spr_pars);
+  WriteTrace(tree, byLikelihood);
   tree.best_lnL = tree.c_lnL;
   tree.best_pars = tree.c_pars;
-  if (!optim.spr_pars && tree.c_lnL < oldLnL - optim.min_diff_lk_local) {
+  if (byLikelihood && tree.c_lnL < oldLnL - tree.model->optim.min_diff_lk_local) {
     Sorrel_Printf("\n. old_lnL = %f c_lnL = %f", oldLnL, tree.c_lnL);
     InternalError(kUnit, __LINE__);
   }
-  if (optim.spr_pars && tree.c_pars > oldPars) {
+  if (!byLikelihood && tree.c_pars > oldPars) {
     Sorrel_Printf("\n. old_pars = %d c_pars = %d", oldPars, tree.c_pars);
     InternalError(kUnit, __LINE__);
   }
 }
 
 // Repeats cycles while they move subtrees and gain something.
-void RunPhase(Phylo_Tree& tree) {
+void RunPhase(const SprPhase& phase, Phylo_Tree& tree) {
   double before = tree.c_lnL;
   double change = 0.0;
   do {
-    Speed_Spr(tree);
+    Speed_Spr(phase, tree);
     if (tree.n_swaps == 0) break;
     Optimiz_All_Free_Param(tree, IsVerbose(tree));
     change = std::abs(tree.c_lnL - std::exchange(before, tree.c_lnL));
@@ -75,38 +73,24 @@ void RunPhase(Phylo_Tree& tree) {
 }  // namespace
 
 void Speed_Spr_Loop(Phylo_Tree& tree) {
-  Optim_Settings& optim = tree.model->optim;
   const bool verbose = IsVerbose(tree);
   tree.best_pars = 100000000;
-  optim.spr_lnL = false;
-  optim.spr_pars = false;
-  optim.quick_mode = false;
   if (verbose) Sorrel_Printf("\n. Maximizing likelihood (using SPR moves)...\n");
   Lk(tree);
   Optimiz_All_Free_Param(tree, verbose);
   tree.best_lnL = tree.c_lnL;
-  optim.max_depth_path = 2 * tree.n_taxa - 3;
-  RunPhase(tree);
-  if (tree.model->alphabet == kNucleotides) {
-    optim.max_depth_path = kPhaseTwoDepth;
-    optim.spr_lnL = true;
-    RunPhase(tree);
-  }
+  RunPhase({kParsimony, kLikelihood, 2 * tree.n_taxa - 3}, tree);
+  if (tree.model->alphabet == kNucleotides) RunPhase({kLikelihood, kLikelihood, 10}, tree);
   FinishWithNNI(tree);
 }
 
 void Spr_Pars(Phylo_Tree& tree) {
-  Optim_Settings& optim = tree.model->optim;
   Sorrel_Printf("\n. Minimizing parsimony...\n");
   tree.best_pars = 100000000;
   tree.best_lnL = kUnsetLnL;
-  optim.spr_lnL = false;
-  optim.spr_pars = true;
-  optim.max_depth_path = kDefaultPathDepth;
   do {
-    Speed_Spr(tree);
+    Speed_Spr({.judgement = kParsimony}, tree);
   } while (tree.n_swaps > 0);
-  optim.spr_pars = false;
   Sorrel_Printf("\n");
 }
 

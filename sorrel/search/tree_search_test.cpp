@@ -77,10 +77,9 @@ TEST(TreeSearchTest, ChangesNothingWhileItLooksAround) {
   const std::string text = Write_Tree(*tree);
   for (Phylo_Edge& edge : tree->edges) {
     if (!edge.rght->is_tip) NNI(*tree, &edge);
-    for (const bool byLikelihood : {false, true}) {
-      tree->model->optim.spr_lnL = byLikelihood;
+    for (const SprCriterion ranking : {kParsimony, kLikelihood}) {
       Reset_Spr_List(*tree);
-      Test_All_Spr_Targets(&edge, edge.left, *tree);
+      Test_All_Spr_Targets(&edge, edge.left, {ranking}, *tree);
     }
     ASSERT_EQ(Write_Tree(*tree), text);
     for (Phylo_Edge& other : tree->edges) {

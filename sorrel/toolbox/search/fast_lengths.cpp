@@ -16,7 +16,7 @@ double Fast_Br_Len(Phylo_Edge* edge, Phylo_Tree& tree, bool approx) {
   edge->len = std::clamp(edge->len, kMinLength, kMaxLength);
   if (approx) return Lk_At_Given_Edge(edge, tree);
   return Br_Len_Brent(0.02 * edge->len, edge->len, 50.0 * edge->len, optim.min_diff_lk_local, edge,
-                      tree, optim.brent_it_max, optim.quick_mode);
+                      tree, optim.brent_it_max, false);
 }
 
 double Triple_Dist(Phylo_Node* node, Phylo_Tree& tree, bool approx) {

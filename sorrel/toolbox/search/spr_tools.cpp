@@ -7,7 +7,6 @@
 #include "sorrel/likelihood/parsimony.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/edge_lengths.hpp"
-#include "sorrel/search/spr_candidates.hpp"
 #include "sorrel/search/spr_moves.hpp"
 #include "sorrel/toolbox/trees/subtree_queries.hpp"
 #include "sorrel/trees/progress.hpp"
@@ -31,11 +30,11 @@ bool DrawMove(Spr_Candidate& move, Phylo_Tree& tree) {
 
 }  // namespace
 
-void Spr(Phylo_Tree& tree) {
+void Spr(const SprPhase& phase, Phylo_Tree& tree) {
   Reset_Spr_List(tree);
   for (Phylo_Edge& edge : tree.edges) {
-    Spr_Subtree(&edge, edge.left, tree);
-    Spr_Subtree(&edge, edge.rght, tree);
+    Spr_Subtree(&edge, edge.left, phase, tree);
+    Spr_Subtree(&edge, edge.rght, phase, tree);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "sorrel/records/tree_records.hpp"
+#include "sorrel/search/spr_candidates.hpp"
 
 namespace sorrel {
 
@@ -10,7 +11,7 @@ namespace sorrel {
 
 // Tries to move every subtree once, as a search does. The tree's likelihood and parsimony, and the
 // best ones so far, must be up to date.
-void Spr(Phylo_Tree& tree);
+void Spr(const SprPhase& phase, Phylo_Tree& tree);
 
 // Moves `count` random subtrees to random places. Nothing but the topology is up to date
 // afterwards.

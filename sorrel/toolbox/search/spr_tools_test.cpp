@@ -47,9 +47,8 @@ class SprToolsTest : public testing::Test {
 };
 
 TEST_F(SprToolsTest, ImproveATreeInOneRound) {
-  analysis.options->model->optim.spr_pars = false;
   const double before = tree->c_lnL;
-  Spr(*tree);
+  Spr({}, *tree);
   EXPECT_GT(tree->n_swaps, 0);
   EXPECT_GT(tree->best_lnL, before);
   EXPECT_NEAR(Return_Lk(*tree), tree->best_lnL, 1e-6);
