@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <string_view>
 
 #include "kestrel/data/calibrate_command.hpp"
@@ -51,103 +52,90 @@
 namespace kestrel {
 namespace {
 
-// Where the options of this handler stand in the parameter table. An unknown name doesn't compile.
-template <std::size_t N>
-consteval std::array<short, N> Options(ParamHandler handler, const std::string_view (&names)[N]) {
-  std::array<short, N> rows = {};
-  for (std::size_t i = 0; i < N; ++i) {
-    while (kParameterRows.at(rows[i]).handler != handler ||
-           kParameterRows.at(rows[i]).name != names[i]) {
-      ++rows[i];
-    }
-  }
-  return rows;
+// Its place in the parameter table.
+short Row(ParamHandler handler, std::string_view option) {
+  const auto* const row = std::ranges::find_if(kParameterRows, [=](const ParamTableEntry& entry) {
+    return entry.handler == handler && entry.name == option;
+  });
+  assert(row != kParameterRows.end());
+  return static_cast<short>(row - kParameterRows.begin());
+}
+
+template <class... Names>
+std::array<short, sizeof...(Names)> Options(ParamHandler handler, Names... names) {
+  return {Row(handler, names)...};
 }
 
 template <std::size_t N, std::size_t M>
-consteval std::array<short, N + M> Join(const std::array<short, N>& first,
-                                        const std::array<short, M>& second) {
+std::array<short, N + M> Join(const std::array<short, N>& first,
+                              const std::array<short, M>& second) {
   std::array<short, N + M> rows = {};
   std::ranges::copy(second, std::ranges::copy(first, rows.begin()).out);
   return rows;
 }
 
 template <ParamHandler handler>
-constexpr auto kAnyWord = Options(handler, {"Xxxxxxxxxx"});
+const auto kAnyWord = Options(handler, "Xxxxxxxxxx");
 
-constexpr auto kNexus = Options(DoNexusParm, {"NEXUS"});
-constexpr auto kBegin =
-    Options(DoBeginParm, {"Data", "Kestrel", "Trees", "Characters", "Taxa", "Xxxxxxxxxx"});
-constexpr auto kComparetree = Options(
-    DoCompareTreeParm,
-    {"Filename1", "Filename2", "Outputname", "Burnin", "Relburnin", "Burninfrac", "Minpartfreq"});
-constexpr auto kDimensions = Options(DoDimensionsParm, {"Ntax", "Nchar"});
-constexpr auto kExecute = Options(DoExecuteParm, {"Filename"});
-constexpr auto kFormat = Options(
-    DoFormatParm, {"Interleave", "Datatype", "Gap", "Missing", "Matchchar", "Symbols", "Equate"});
-constexpr auto kUnlink = Options(
-    DoLinkParm, {"Tratio",          "Revmat",         "Omega",          "Statefreq",   "Shape",
-                 "Pinvar",          "Correlation",    "Ratemultiplier", "Switchrates", "Topology",
-                 "Brlens",          "Speciationrate", "Extinctionrate", "Theta",       "Aamodel",
-                 "Growthrate",      "Cpprate",        "Cppmultdev",     "Cppevents",   "TK02var",
-                 "TK02branchrates", "Igrvar",         "Igrbranchlens"});
-constexpr auto kLink =
-    Join(kUnlink, Options(DoLinkParm, {"Bmvar", "Bmbranchrates", "Ibrvar", "Ibrbranchlens"}));
-constexpr auto kLog = Options(DoLogParm, {"Start", "Stop", "Filename", "Append", "Replace"});
-constexpr auto kLset =
-    Options(DoLsetParm, {"Nucmodel", "Nst", "Aamodel", "Parsmodel", "Omegavar", "Code", "Coding",
-                         "Ngammacat", "Applyto", "Rates", "Covarion", "Nbetacat", "Augment",
-                         "Ploidy", "Usegibbs", "Gibbsfreq"});
-constexpr auto kManual = Options(DoManualParm, {"Filename"});
-constexpr auto kMatrix = Options(DoMatrixParm, {"MatrixInfo"});
-constexpr auto kMcmc =
-    Options(DoMcmcParm,
-            {"Seed",          "Ngen",          "Samplefreq",      "Printfreq",    "Nchains",
-             "Temp",          "Filename",      "Burnin",          "Starttree",    "Nperts",
-             "Savebrlens",    "Swapfreq",      "Reweight",        "Pbf",          "Pbfinitburnin",
-             "Pbfsamplefreq", "Pbfsampletime", "Pbfsampleburnin", "Swapadjacent", "Redirect",
-             "Swapseed",      "Runidseed",     "Minpartfreq",     "Allchains",    "Mcmcdiagn",
-             "Diagnfreq",     "Nruns",         "Stoprule",        "Stopval",      "Relburnin",
-             "Burninfrac",    "Allcomps",      "Printall",        "Printmax",     "Data",
-             "Ordertaxa",     "Nswaps",        "Checkpoint",      "Checkfreq",    "Savetrees",
-             "Diagnstat",     "Startparams",   "Startingtrees",   "Append",       "Autotune",
-             "Tunefreq"});
-constexpr auto kPlot =
-    Options(DoPlotParm, {"Filename", "Parameter", "Match", "Burnin", "Relburnin", "Burninfrac"});
-constexpr auto kPrset = Options(
-    DoPrsetParm,
-    {"Seqerror",     "Tratiopr",      "Revmatpr",     "Omegapr",   "Statefreqpr",    "Shapepr",
-     "Ratecorrpr",   "Pinvarpr",      "Covswitchpr",  "Applyto",   "Symdirihyperpr", "Topologypr",
-     "Brlenspr",     "Speciationpr",  "Extinctionpr", "Popsizepr", "Ratepr",         "Ny98omega1pr",
-     "Ny98omega3pr", "Codoncatfreqs", "Sampleprob",   "Aamodelpr", "Brownscalepr",   "Browncorrpr",
-     "Growthpr",     "Calwaitpr",     "M3omegapr",    "Treeagepr", "Aarevmatpr",     "Cppratepr",
-     "Cppmultdevpr", "TK02varpr",     "Clockratepr",  "Nodeagepr", "Clockvarpr",     "Igrvarpr",
-     "Popvarpr",     "Revratepr",     "Samplestrat",  "Bmvarpr",   "Ibrvarpr"});
-constexpr auto kReport =
-    Options(DoReportParm, {"Applyto", "Tratio", "Revmat", "Ratemult", "Ancstates", "Siterates",
-                           "Possel", "Tree", "Siteomega"});
-constexpr auto kSet =
-    Join(Options(DoSetParm, {"Autoclose",     "Partition",       "Nowarnings", "Quitonerror",
-                             "Autoreplace",   "Npthreads",       "Userlevel",  "Seed",
-                             "Swapseed",      "Scientific",      "Dir",        "Usebeagle",
-                             "Beagledevice",  "Beagleprecision", "Beaglesse",  "Beagleopenmp",
-                             "Beaglethreads", "Beaglescaling",   "Beaglefreq", "Speciespartition",
-                             "Precision"}),
+const auto kNexus = Options(DoNexusParm, "NEXUS");
+const auto kBegin =
+    Options(DoBeginParm, "Data", "Kestrel", "Trees", "Characters", "Taxa", "Xxxxxxxxxx");
+const auto kComparetree = Options(DoCompareTreeParm, "Filename1", "Filename2", "Outputname",
+                                  "Burnin", "Relburnin", "Burninfrac", "Minpartfreq");
+const auto kDimensions = Options(DoDimensionsParm, "Ntax", "Nchar");
+const auto kExecute = Options(DoExecuteParm, "Filename");
+const auto kFormat = Options(DoFormatParm, "Interleave", "Datatype", "Gap", "Missing", "Matchchar",
+                             "Symbols", "Equate");
+const auto kUnlink =
+    Options(DoLinkParm, "Tratio", "Revmat", "Omega", "Statefreq", "Shape", "Pinvar", "Correlation",
+            "Ratemultiplier", "Switchrates", "Topology", "Brlens", "Speciationrate",
+            "Extinctionrate", "Theta", "Aamodel", "Growthrate", "Cpprate", "Cppmultdev",
+            "Cppevents", "TK02var", "TK02branchrates", "Igrvar", "Igrbranchlens");
+const auto kLink =
+    Join(kUnlink, Options(DoLinkParm, "Bmvar", "Bmbranchrates", "Ibrvar", "Ibrbranchlens"));
+const auto kLog = Options(DoLogParm, "Start", "Stop", "Filename", "Append", "Replace");
+const auto kLset = Options(DoLsetParm, "Nucmodel", "Nst", "Aamodel", "Parsmodel", "Omegavar",
+                           "Code", "Coding", "Ngammacat", "Applyto", "Rates", "Covarion",
+                           "Nbetacat", "Augment", "Ploidy", "Usegibbs", "Gibbsfreq");
+const auto kManual = Options(DoManualParm, "Filename");
+const auto kMatrix = Options(DoMatrixParm, "MatrixInfo");
+const auto kMcmc = Options(
+    DoMcmcParm, "Seed", "Ngen", "Samplefreq", "Printfreq", "Nchains", "Temp", "Filename", "Burnin",
+    "Starttree", "Nperts", "Savebrlens", "Swapfreq", "Reweight", "Pbf", "Pbfinitburnin",
+    "Pbfsamplefreq", "Pbfsampletime", "Pbfsampleburnin", "Swapadjacent", "Redirect", "Swapseed",
+    "Runidseed", "Minpartfreq", "Allchains", "Mcmcdiagn", "Diagnfreq", "Nruns", "Stoprule",
+    "Stopval", "Relburnin", "Burninfrac", "Allcomps", "Printall", "Printmax", "Data", "Ordertaxa",
+    "Nswaps", "Checkpoint", "Checkfreq", "Savetrees", "Diagnstat", "Startparams", "Startingtrees",
+    "Append", "Autotune", "Tunefreq");
+const auto kPlot =
+    Options(DoPlotParm, "Filename", "Parameter", "Match", "Burnin", "Relburnin", "Burninfrac");
+const auto kPrset =
+    Options(DoPrsetParm, "Seqerror", "Tratiopr", "Revmatpr", "Omegapr", "Statefreqpr", "Shapepr",
+            "Ratecorrpr", "Pinvarpr", "Covswitchpr", "Applyto", "Symdirihyperpr", "Topologypr",
+            "Brlenspr", "Speciationpr", "Extinctionpr", "Popsizepr", "Ratepr", "Ny98omega1pr",
+            "Ny98omega3pr", "Codoncatfreqs", "Sampleprob", "Aamodelpr", "Brownscalepr",
+            "Browncorrpr", "Growthpr", "Calwaitpr", "M3omegapr", "Treeagepr", "Aarevmatpr",
+            "Cppratepr", "Cppmultdevpr", "TK02varpr", "Clockratepr", "Nodeagepr", "Clockvarpr",
+            "Igrvarpr", "Popvarpr", "Revratepr", "Samplestrat", "Bmvarpr", "Ibrvarpr");
+const auto kReport = Options(DoReportParm, "Applyto", "Tratio", "Revmat", "Ratemult", "Ancstates",
+                             "Siterates", "Possel", "Tree", "Siteomega");
+const auto kSet =
+    Join(Options(DoSetParm, "Autoclose", "Partition", "Nowarnings", "Quitonerror", "Autoreplace",
+                 "Npthreads", "Userlevel", "Seed", "Swapseed", "Scientific", "Dir", "Usebeagle",
+                 "Beagledevice", "Beagleprecision", "Beaglesse", "Beagleopenmp", "Beaglethreads",
+                 "Beaglescaling", "Beaglefreq", "Speciespartition", "Precision"),
          kNexus);
-constexpr auto kShowmoves = Options(DoShowmovesParm, {"Allavailable"});
-constexpr auto kSs = Join(kMcmc, Options(DoSsParm, {"Burninss", "Nsteps", "Alpha", "FromPrior"}));
-constexpr auto kSump = Options(
-    DoSumpParm, {"Filename", "Burnin", "Plot", "Table", "Minprob", "Printtofile", "Outputname",
-                 "Nruns", "Allruns", "Autocomplete", "Relburnin", "Burninfrac", "Hpd"});
-constexpr auto kSumss =
-    Options(DoSumSsParm, {"Filename", "Burnin", "Nruns", "Allruns", "Askmore", "Relburnin",
-                          "Burninfrac", "Discardfrac", "Smoothing", "Steptoplot"});
-constexpr auto kSumt =
-    Options(DoSumtParm, {"Filename",  "Burnin",       "Contype",    "Showtreeprobs", "Printbrlens",
-                         "Brlensgeq", "Nruns",        "Ntrees",     "Calctreeprobs", "Ordertaxa",
-                         "Pfile",     "Autocomplete", "Outputname", "Table",         "Summary",
-                         "Consensus", "Minpartfreq",  "Relburnin",  "Burninfrac",    "Conformat",
-                         "Hpd"});
+const auto kShowmoves = Options(DoShowmovesParm, "Allavailable");
+const auto kSs = Join(kMcmc, Options(DoSsParm, "Burninss", "Nsteps", "Alpha", "FromPrior"));
+const auto kSump =
+    Options(DoSumpParm, "Filename", "Burnin", "Plot", "Table", "Minprob", "Printtofile",
+            "Outputname", "Nruns", "Allruns", "Autocomplete", "Relburnin", "Burninfrac", "Hpd");
+const auto kSumss = Options(DoSumSsParm, "Filename", "Burnin", "Nruns", "Allruns", "Askmore",
+                            "Relburnin", "Burninfrac", "Discardfrac", "Smoothing", "Steptoplot");
+const auto kSumt = Options(
+    DoSumtParm, "Filename", "Burnin", "Contype", "Showtreeprobs", "Printbrlens", "Brlensgeq",
+    "Nruns", "Ntrees", "Calctreeprobs", "Ordertaxa", "Pfile", "Autocomplete", "Outputname", "Table",
+    "Summary", "Consensus", "Minpartfreq", "Relburnin", "Burninfrac", "Conformat", "Hpd");
 
 constexpr int kParameter = Expecting(TOKEN_PARAMETER);
 constexpr int kEnd = Expecting(TOKEN_SEMICOLON);
