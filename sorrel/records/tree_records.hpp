@@ -86,7 +86,8 @@ struct Phylo_Edge {
   std::array<int, 2> left_dirs{-1, -1};
   std::array<int, 2> rght_dirs{-1, -1};
 
-  double len = 0.0;  // expected substitutions per site
+  // Expected substitutions per site that can vary. A tree without a model has no other sites.
+  double len = 0.0;
   double saved_len = 0.0;
   bool zero_len = false;               // counts as no edge at all
   common::AlignedVector<double> pmat;  // a matrix for each rate class
@@ -232,6 +233,11 @@ inline EdgeSide& RghtSide(const Phylo_Edge& edge) { return edge.rght->sides[edge
 // The other end of `edge`.
 inline Phylo_Node* Across(const Phylo_Edge& edge, const Phylo_Node* node) {
   return node == edge.left ? edge.rght : edge.left;
+}
+
+// The length of `edge` over all sites, in which trees are written.
+inline double LengthOverAllSites(const Phylo_Edge& edge, const Phylo_Tree& tree) {
+  return tree.model == nullptr ? edge.len : edge.len * (1.0 - tree.model->pinvar);
 }
 
 // A value for stamps and revisions that was never given before.

@@ -127,15 +127,12 @@ class AnalysisRun {
     Init_Model(*data_, model_);
     std::unique_ptr<Phylo_Tree> tree = MakeStartingTree(userTree, *data_, model_, options_.quiet);
     startTime_ = tree->t_beg = std::time(nullptr);
-    tree->model = &model_;
-    tree->options = &options_;
-    tree->data = data_.get();
     if (optim_.rand_start) Random_Tree(*tree);
-    Prepare_Tree_For_Lk(*tree);
+    Prepare_Tree_For_Lk(*tree, *data_, model_, options_);
     if (!std::exchange(memoryChecked_, true)) Check_Memory_Amount(*tree);
     if (tree->has_branch_lengths && optim_.opt_bl && !optim_.rand_start) TryDistanceLengths(*tree);
     if (options_.start_tree == kStartParsimony) Spr_Pars(*tree);
-    Sorrel_Printf("\n. %s", WriteTreeOverAllSites(*tree).c_str());
+    Sorrel_Printf("\n. %s", Write_Tree(*tree).c_str());
     ImproveTree(*tree);
     FinishStart(*tree, set, number);
   }
@@ -145,7 +142,6 @@ class AnalysisRun {
     Pars(tree);
     Sorrel_Printf("\n. Log likelihood of the current tree: %f.\n", tree.c_lnL);
     if (options_.print_site_lnl) Print_Site_Lk(tree, options_.fp_lk.Stream());
-    Br_Len_Involving_Invar(tree);
     Get_Tree_Size(tree);
     if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.Stream(), tree);
     if (!best_ || tree.c_lnL > best_->lnL) {

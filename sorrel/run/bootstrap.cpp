@@ -40,17 +40,10 @@ class PausedReports {
   bool sites_;
 };
 
-void Attach(Phylo_Tree& tree, Compressed_Align& data, Subst_Model& model, Run_Options& options) {
-  tree.data = &data;
-  tree.model = &model;
-  tree.options = &options;
-}
-
 std::unique_ptr<Phylo_Tree> PreparedTree(const std::string& newick, Compressed_Align& data,
                                          Subst_Model& model, Run_Options& options) {
   std::unique_ptr<Phylo_Tree> tree = Read_Tree(newick.substr(0, newick.find(';')));
-  Attach(*tree, data, model, options);
-  Prepare_Tree_For_Lk(*tree);
+  Prepare_Tree_For_Lk(*tree, data, model, options);
   return tree;
 }
 
@@ -72,13 +65,12 @@ void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, const std::str
   Init_Model(*data, *model);
 
   std::unique_ptr<Phylo_Tree> bootTree = MakeStartingTree(userTree, *data, *model, true);
-  Attach(*bootTree, *data, *model, options);
-  Prepare_Tree_For_Lk(*bootTree);
+  Prepare_Tree_For_Lk(*bootTree, *data, *model, options);
   if (model->optim.topo_search == kSearchBest) model->optim.topo_search = kSearchSPR;
   ImproveTree(*bootTree);
   Compare_Bip(tree, *bootTree);
   if (!options.print_boot_trees) return;
-  Sorrel_Fprintf(options.fp_boot_trees.Stream(), "%s\n", WriteTreeOverAllSites(*bootTree).c_str());
+  Sorrel_Fprintf(options.fp_boot_trees.Stream(), "%s\n", Write_Tree(*bootTree).c_str());
   Print_Fp_Out_Lines(options.fp_boot_stats.Stream(), *bootTree, replicate);
 }
 
@@ -131,14 +123,14 @@ std::string Bootstrap_From_String(const std::string& newick, const std::string& 
                                   Run_Options& options) {
   const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
   Bootstrap(*tree, userTree);
-  return WriteTreeOverAllSites(*tree);
+  return Write_Tree(*tree);
 }
 
 std::string aLRT_From_String(const std::string& newick, Compressed_Align& data, Subst_Model& model,
                              Run_Options& options) {
   const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
   aLRT(*tree);
-  return WriteTreeOverAllSites(*tree);
+  return Write_Tree(*tree);
 }
 
 }  // namespace sorrel

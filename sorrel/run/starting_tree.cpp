@@ -65,6 +65,7 @@ std::unique_ptr<Phylo_Tree> MakeStartingTree(const std::string& userTree, Compre
 
 void TryDistanceLengths(Phylo_Tree& tree) {
   Subst_Model* const own = tree.model;
+  // Both sets of lengths are compared over all sites, even if the plain model has invariable ones.
   Br_Len_Involving_Invar(tree);
   Subst_Model plain = ModelFamily(*own, *tree.data).Plain();
   tree.model = &plain;

@@ -9,8 +9,7 @@ namespace sorrel {
 void WriteTrace(Phylo_Tree& tree, bool sites) {
   Run_Options& options = *tree.options;
   if (!options.print_trace) return;
-  Sorrel_Fprintf(options.fp_trace.Stream(), "[%f]%s\n", tree.c_lnL,
-                 WriteTreeOverAllSites(tree).c_str());
+  Sorrel_Fprintf(options.fp_trace.Stream(), "[%f]%s\n", tree.c_lnL, Write_Tree(tree).c_str());
   if (options.print_site_lnl && sites) Print_Site_Lk(tree, options.fp_lk.Stream());
 }
 

@@ -12,12 +12,16 @@
 
 namespace sorrel {
 
-void Prepare_Tree_For_Lk(Phylo_Tree& tree) {
-  Order_Tree_CSeq(TipNames(tree), *tree.data);
+void Prepare_Tree_For_Lk(Phylo_Tree& tree, Compressed_Align& data, Subst_Model& model,
+                         Run_Options& options) {
+  tree.data = &data;
+  tree.model = &model;
+  tree.options = &options;
+  Order_Tree_CSeq(TipNames(tree), data);
   Update_Dirs(tree);
   Make_Tree_4_Pars(tree);
   Make_Tree_4_Lk(tree);
-  if (tree.model->pinvar >= 1.0) {
+  if (model.pinvar >= 1.0) {
     Warn_And_Exit("\n. Err: all sites would be invariable\n");
   }
   // Distances can suggest negative lengths.

@@ -4,7 +4,9 @@
 
 namespace sorrel {
 
-// Makes a linked tree ready for likelihoods and searches. The topology stays.
-void Prepare_Tree_For_Lk(Phylo_Tree& tree);
+// Gives a linked tree its data and model, and makes it ready for likelihoods and searches. The
+// topology stays.
+void Prepare_Tree_For_Lk(Phylo_Tree& tree, Compressed_Align& data, Subst_Model& model,
+                         Run_Options& options);
 
 }  // namespace sorrel

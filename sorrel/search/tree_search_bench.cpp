@@ -19,8 +19,6 @@ std::unique_ptr<Phylo_Tree> DistanceTree(Analysis& analysis) {
   std::unique_ptr<Phylo_Tree> tree = Make_Tree_From_Scratch(matrix->n, *analysis.data);
   matrix->tree = tree.get();
   Bionj(*matrix);
-  tree->model = analysis.options->model.get();
-  tree->options = analysis.options.get();
   return tree;
 }
 
@@ -40,7 +38,7 @@ void Measure(benchmark::State& state, void (*search)(Phylo_Tree&)) {
   for (auto _ : state) {
     Analysis analysis = MakeData(state);
     const auto tree = DistanceTree(analysis);
-    Prepare_Tree_For_Lk(*tree);
+    Prepare_Tree_For_Lk(*tree, *analysis.data, *analysis.options->model, *analysis.options);
     search(*tree);
     benchmark::DoNotOptimize(tree->c_lnL);
   }

@@ -4,7 +4,6 @@
 
 #include "common/format.hpp"
 #include "sorrel/base/files.hpp"
-#include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {
 namespace {
@@ -25,7 +24,7 @@ void AppendEdge(const Phylo_Edge& edge, const Phylo_Tree& tree, std::string& tex
   } else if (tree.print_labels) {
     for (const std::string& label : edge.labels) text += "#" + label;
   }
-  text += common::Format(":%.10f", edge.len);
+  text += common::Format(":%.10f", LengthOverAllSites(edge, tree));
 }
 
 // Appends the subtree that `a` sees through its neighbour `d`, and a ','.
@@ -56,14 +55,6 @@ std::string Write_Tree(Phylo_Tree& tree) {
   }
   text.back() = ')';
   return text + ';';
-}
-
-std::string WriteTreeOverAllSites(Phylo_Tree& tree) {
-  const std::vector<double> lengths = BranchLengths(tree);
-  Br_Len_Involving_Invar(tree);
-  std::string text = Write_Tree(tree);
-  Restore_Br_Len(lengths, tree);
-  return text;
 }
 
 void Print_Tree(std::FILE* stream, Phylo_Tree& tree) {

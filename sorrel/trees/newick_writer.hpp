@@ -7,11 +7,8 @@
 
 namespace sorrel {
 
-// The tree as Newick text, with the supports that the tree asks for.
+// The tree as Newick text, with lengths over all sites and the supports that the tree asks for.
 std::string Write_Tree(Phylo_Tree& tree);
-
-// The same with lengths over all sites, for a tree that is held without the invariable ones.
-std::string WriteTreeOverAllSites(Phylo_Tree& tree);
 
 // Writes the text of the tree as a line.
 void Print_Tree(std::FILE* stream, Phylo_Tree& tree);

@@ -140,7 +140,7 @@ void Br_Len_Not_Involving_Invar(Phylo_Tree& tree) {
 
 void Get_Tree_Size(Phylo_Tree& tree) {
   tree.tree_size = 0.0;
-  for (const Phylo_Edge& edge : tree.edges) tree.tree_size += edge.len;
+  for (const Phylo_Edge& edge : tree.edges) tree.tree_size += LengthOverAllSites(edge, tree);
 }
 
 }  // namespace sorrel

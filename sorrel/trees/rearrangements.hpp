@@ -37,11 +37,11 @@ void Restore_Br_Len(Phylo_Tree& tree);
 // Saves the lengths and the parameters of the model.
 void Fix_All(Phylo_Tree& tree);
 
-// With invariable sites, edges are held as lengths of the variable sites alone. These convert to
-// lengths over all sites, and back.
+// Convert lengths that count the variable sites alone to lengths over all sites, and back.
 void Br_Len_Involving_Invar(Phylo_Tree& tree);
 void Br_Len_Not_Involving_Invar(Phylo_Tree& tree);
 
+// Sums the lengths over all sites.
 void Get_Tree_Size(Phylo_Tree& tree);
 
 }  // namespace sorrel
