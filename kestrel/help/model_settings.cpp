@@ -103,12 +103,7 @@ void PrintLset(const ModelParams& m) {
 }
 
 void PrintPrior(const PriorRow& row, const std::string& value) {
-  std::string options;
-  for (const PriorForm& form : row.forms) {
-    if (form.distribution == nullptr) break;
-    options += (options.empty() ? "" : "/") + std::string(form.distribution->keyword);
-  }
-  kPrset.Row(row.name, options, value);
+  kPrset.Row(row.name, row.Keywords('/'), value);
 }
 
 void PrintPriors(const ModelParams& m, std::initializer_list<const PriorRow*> rows,

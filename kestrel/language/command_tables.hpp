@@ -15,7 +15,7 @@ using CommandHandler = Status (*)();  // at the command's ';'
 
 struct ParamTableEntry {
   const char* name;           // "Xxxxxxxxxx" stands for any word
-  const char* allowedValues;  // each followed by '|'; empty for a free value
+  const char* allowedValues;  // each followed by '|'; empty for a free value or a row of priors.hpp
   ParamHandler handler;
 };
 

@@ -194,11 +194,14 @@ SameResult IsSame(std::string_view a, std::string_view b) {
 }
 
 Status IsArgValid(std::string_view value, std::string& validValue) {
+  return IsArgValid(value, parser.paramPtr->allowedValues, validValue);
+}
+
+Status IsArgValid(std::string_view value, std::string_view allowedValues, std::string& validValue) {
   int matches = 0;
-  std::string_view rest = parser.paramPtr->allowedValues;
-  while (!rest.empty()) {
-    const std::string_view allowed = rest.substr(0, rest.find('|'));
-    rest.remove_prefix(std::min(allowed.size() + 1, rest.size()));
+  while (!allowedValues.empty()) {
+    const std::string_view allowed = allowedValues.substr(0, allowedValues.find('|'));
+    allowedValues.remove_prefix(std::min(allowed.size() + 1, allowedValues.size()));
     if (!IsConsistentWith(value, allowed)) continue;
     ++matches;
     validValue = allowed;

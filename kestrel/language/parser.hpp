@@ -43,9 +43,10 @@ Status FindValidParam(std::string_view word, int& matches);
 enum SameResult { kDifferent = 0, kEqual = 1, kPrefix = 2 };
 SameResult IsSame(std::string_view a, std::string_view b);  // ignoring case
 
-// The full value of which `value` is the only beginning, from the current parameter's list. ERROR
-// with a message when there is none.
+// The full value of which `value` is the only beginning, from a list separated by '|': the current
+// parameter's, unless another is given. ERROR with a message when there is none.
 Status IsArgValid(std::string_view value, std::string& validValue);
+Status IsArgValid(std::string_view value, std::string_view allowedValues, std::string& validValue);
 
 // Place of a name in a list, ignoring case. ERROR, and -1, when it isn't there.
 Status CheckString(std::span<const std::string> list, std::string_view name, int& index);

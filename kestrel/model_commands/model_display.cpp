@@ -14,6 +14,7 @@
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 namespace {
@@ -46,57 +47,52 @@ bool IsNucleotide(int dataType) { return dataType == DNA || dataType == RNA; }
 
 void ShowNst(const ModelParams& division) {
   ShowSetting("Nst", division.nst);
-  if (division.nst == "2" && division.tratioPr == "Beta") {
+  if (division.nst == "1") return;
+  const Prior prior = PriorOf(division, division.nst == "2" ? kTratioPr : kRevMatPr);
+  if (division.nst == "2" && !prior.Is(kFixed)) {
     ShowDetails({"Transition and transversion  rates, expressed",
-                 "as proportions of the rate sum, have a",
-                 "Beta" + InBrackets(division.tratioBeta) + " prior"});
+                 "as proportions of the rate sum, have a", prior.Text() + " prior"});
   } else if (division.nst == "2") {
-    ShowDetails(
-        {Format("Transition/transversion rate ratio is fixed to %1.2lf.", division.tratioFix)});
-  } else if (division.nst != "1" && division.revMatPr == "Dirichlet") {
+    ShowDetails({"Transition/transversion rate ratio is fixed to " + List(prior.numbers) + '.'});
+  } else if (!prior.Is(kFixed)) {
     ShowDetails({"Substitution rates, expressed as proportions",
-                 "of the rate sum, have a Dirichlet prior", InBrackets(division.revMatDir)});
-  } else if (division.nst != "1") {
-    ShowDetails({"Substitution rates are fixed to be ", InBrackets(division.revMatFix) + '.'});
+                 "of the rate sum, have a Dirichlet prior", InBrackets(prior.numbers)});
+  } else {
+    ShowDetails({"Substitution rates are fixed to be ", InBrackets(prior.numbers) + '.'});
   }
 }
 
 void ShowEqualOmega(const ModelParams& division) {
-  if (division.omegaPr == "Dirichlet") {
-    ShowDetails({"Nonsynonymous and synonymous rates, expressed",
-                 "as proportions of the rate sum, have a",
-                 "Dirichlet" + InBrackets(division.omegaDir) + " prior"});
+  const Prior prior = PriorOf(division, kOmegaPr);
+  if (prior.Is(kFixed)) {
+    ShowDetails({"Nonsynonymous/synonymous rate ratio is fixed to " + List(prior.numbers) + '.'});
   } else {
-    ShowDetails(
-        {Format("Nonsynonymous/synonymous rate ratio is fixed to %1.2lf.", division.omegaFix)});
+    ShowDetails({"Nonsynonymous and synonymous rates, expressed",
+                 "as proportions of the rate sum, have a", prior.Text() + " prior"});
   }
 }
 
 void ShowNy98Omegas(const ModelParams& division) {
-  ShowDetails({"Nonsynonymous/synonymous rate ratio for purifying selection",
-               division.ny98omega1Pr == "Beta"
-                   ? "(class 1) has a Beta" + InBrackets(division.ny98omega1Beta) +
-                         " on the interval (0,1)."
-                   : Format("(class 1) is fixed to %1.2lf.", division.ny98omega1Fix),
-               "Nonsynonymous/synonymous rate ratio for neutral selection",
-               "(class 2) is fixed to 1.0."});
-  if (division.ny98omega3Pr == "Uniform") {
-    ShowDetails(
-        {"Nonsynonymous/synonymous rate ratio for positive selection",
-         "is uniformly distributed on the interval " + InBrackets(division.ny98omega3Uni) + '.'});
-  } else if (division.ny98omega3Pr == "Exponential") {
-    ShowDetails(
-        {"Nonsynonymous/synonymous rate ratio for positive selection",
-         Format("is exponentially distributed with parameter (%1.2lf).", division.ny98omega3Exp)});
-  } else {
-    ShowDetails({"Nonsynonymous/synonymous rate ratio for positive ",
-                 Format("selection is fixed to %1.2lf.", division.ny98omega3Fix)});
+  const Prior purifying = PriorOf(division, kNy98Omega1Pr);
+  ShowDetails(
+      {"Nonsynonymous/synonymous rate ratio for purifying selection",
+       purifying.Is(kFixed) ? "(class 1) is fixed to " + List(purifying.numbers) + '.'
+                            : "(class 1) has a " + purifying.Text() + " on the interval (0,1).",
+       "Nonsynonymous/synonymous rate ratio for neutral selection", "(class 2) is fixed to 1.0."});
+  const Prior positive = PriorOf(division, kNy98Omega3Pr);
+  if (positive.Is(kFixed)) {
+    return ShowDetails({"Nonsynonymous/synonymous rate ratio for positive ",
+                        "selection is fixed to " + List(positive.numbers) + '.'});
   }
+  ShowDetails({"Nonsynonymous/synonymous rate ratio for positive selection",
+               (positive.Is(kUniform) ? "is uniformly distributed on the interval "
+                                      : "is exponentially distributed with parameter ") +
+                   InBrackets(positive.numbers) + '.'});
 }
 
 void ShowM3Omegas(const ModelParams& division) {
   const std::array<KesFlt, 3>& omegas = division.m3omegaFix;
-  if (division.m3omegaPr == "Exponential") {
+  if (!PriorOf(division, kM3OmegaPr).Is(kFixed)) {
     ShowDetails({"Nonsynonymous and synonymous rates for the tree classes of",
                  "omega are exponentially distributed random variables."});
   } else {
@@ -179,15 +175,16 @@ void ShowSubstitutionModel(const ModelParams& division, const ModelInfo& info) {
 void ShowCovarion(const ModelParams& division) {
   ShowSetting("Covarion", division.covarionModel);
   if (division.covarionModel != "Yes") return;
-  if (division.covSwitchPr == "Uniform") {
+  const Prior prior = PriorOf(division, kCovSwitchPr);
+  if (prior.Is(kUniform)) {
     ShowDetails({"Switching rates have independent uniform dist-",
-                 "ributions on the interval " + InBrackets(division.covSwitchUni) + '.'});
-  } else if (division.covSwitchPr == "Exponential") {
+                 "ributions on the interval " + InBrackets(prior.numbers) + '.'});
+  } else if (prior.Is(kExponential)) {
     ShowDetails({"Switching rates have independent exponential",
-                 Format("distributions with parameters (%1.2lf).", division.covSwitchExp)});
+                 "distributions with parameters " + InBrackets(prior.numbers) + '.'});
   } else {
-    ShowDetails({Format("Switching rates are fixed to %1.2lf and %1.2lf.", division.covSwitchFix[0],
-                        division.covSwitchFix[1])});
+    ShowDetails({Format("Switching rates are fixed to %1.2lf and %1.2lf.", prior.numbers[0],
+                        prior.numbers[1])});
   }
 }
 
@@ -202,15 +199,13 @@ void ShowNumStates(const ModelInfo& info) {
 }
 
 void ShowSymmetricDirichlet(const ModelParams& division) {
-  if (division.symPiPr == "Uniform") {
-    ShowDetails({"Symmetric Dirichlet has a Uniform" + InBrackets(division.symBetaUni) + " prior"});
-  } else if (division.symPiPr == "Exponential") {
-    ShowDetails(
-        {Format("Symmetric Dirichlet has a Exponential(%1.2lf) prior", division.symBetaExp)});
-  } else if (AreDoublesEqual(division.symBetaFix, -1.0, kSameValue)) {
+  const Prior prior = PriorOf(division, kSymDirPr);
+  if (!prior.Is(kFixed)) {
+    ShowDetails({"Symmetric Dirichlet has a " + prior.Text() + " prior"});
+  } else if (AreDoublesEqual(prior.numbers[0], -1.0, kSameValue)) {
     ShowDetails({"State frequencies are fixed to be equal"});
   } else {
-    ShowDetails({Format("Symmetric Dirichlet is fixed to %1.2lf", division.symBetaFix)});
+    ShowDetails({"Symmetric Dirichlet is fixed to " + List(prior.numbers)});
   }
 }
 
@@ -260,25 +255,15 @@ void ShowStateFrequencies(const ModelParams& division, const ModelInfo& info) {
   }
 }
 
-void ShowGammaShape(const ModelParams& division) {
-  if (division.shapePr == "Uniform") {
-    ShowDetails({"Gamma shape parameter is uniformly dist-",
-                 "ributed on the interval " + InBrackets(division.shapeUni) + '.'});
-  } else if (division.shapePr == "Exponential") {
-    ShowDetails({"Gamma shape parameter is exponentially",
-                 Format("distributed with parameter (%1.2lf).", division.shapeExp)});
+void ShowPrior(const std::string& parameter, const Prior& prior) {
+  if (prior.Is(kUniform)) {
+    ShowDetails({parameter + " is uniformly dist-",
+                 "ributed on the interval " + InBrackets(prior.numbers) + '.'});
+  } else if (prior.Is(kExponential)) {
+    ShowDetails({parameter + " is exponentially",
+                 "distributed with parameter " + InBrackets(prior.numbers) + '.'});
   } else {
-    ShowDetails({Format("Gamma shape parameter is fixed to %1.2lf.", division.shapeFix)});
-  }
-}
-
-void ShowUniformOrFixed(const char* parameter, const std::string& prior,
-                        std::span<const KesFlt> bounds, KesFlt value) {
-  if (prior == "Uniform") {
-    ShowDetails({Format("%s is uniformly dist-", parameter),
-                 "ributed on the interval " + InBrackets(bounds) + '.'});
-  } else {
-    ShowDetails({Format("%s is fixed to %1.2lf.", parameter, value)});
+    ShowDetails({parameter + " is fixed to " + List(prior.numbers) + '.'});
   }
 }
 
@@ -299,15 +284,11 @@ void ShowRateVariation(const ModelParams& division, const ModelInfo& info) {
   const bool isCorrelated = rates == "Adgamma";
   if (isCorrelated && (info.dataType == RESTRICTION || info.dataType == STANDARD)) return;
   const bool hasGamma = rates == "Gamma" || rates == "Invgamma" || isCorrelated;
-  if (hasGamma) ShowGammaShape(division);
+  if (hasGamma) ShowPrior("Gamma shape parameter", PriorOf(division, kShapePr));
   if ((rates == "Propinv" || rates == "Invgamma") && division.covarionModel == "No") {
-    ShowUniformOrFixed("Proportion of invariable sites", division.pInvarPr, division.pInvarUni,
-                       division.pInvarFix);
+    ShowPrior("Proportion of invariable sites", PriorOf(division, kPinvarPr));
   }
-  if (isCorrelated) {
-    ShowUniformOrFixed("Rate correlation parameter", division.rateCorrPr, division.rateCorrUni,
-                       division.rateCorrFix);
-  }
+  if (isCorrelated) ShowPrior("Rate correlation parameter", PriorOf(division, kRateCorrPr));
   if (!hasGamma) return;
   ShowDetails(
       {Format("Gamma distribution is approximated using %d categories.", division.numGammaCats),

@@ -121,17 +121,20 @@ Status TakeToken(const ModelOption& option, const std::string& tkn) {
 }
 
 Status TakeKeyword(const ModelOption& option, const std::string& tkn) {
+  const PriorRow* const prior = option.prior;
+  const std::string allowed =
+      prior == nullptr ? parser.paramPtr->allowedValues : prior->Keywords('|');
   // A whole keyword may be the beginning of another: Gamma and Gammamean.
-  const PriorForm* const whole = option.prior == nullptr ? nullptr : option.prior->Find(tkn);
+  const PriorForm* const whole = prior == nullptr ? nullptr : prior->Find(tkn);
   if (whole != nullptr) {
     optionValue.keyword = whole->distribution->keyword;
-  } else if (IsArgValid(tkn, optionValue.keyword) != NO_ERROR) {
+  } else if (IsArgValid(tkn, allowed, optionValue.keyword) != NO_ERROR) {
     return RefuseValue(option);
   }
   std::vector<int> divisions;
   if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
   const bool isComplete = FindForm(option) == nullptr;
-  const auto keyword = option.prior == nullptr ? option.keyword : option.prior->keyword;
+  const auto keyword = prior == nullptr ? option.keyword : prior->keyword;
   for (const int division : divisions) {
     ModelParams& settings = ChangeSettings(division);
     if (keyword != nullptr) settings.*keyword = optionValue.keyword;

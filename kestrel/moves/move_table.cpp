@@ -22,6 +22,7 @@
 #include "kestrel/moves/subtree_exchange.hpp"
 #include "kestrel/moves/tree_process.hpp"
 #include "kestrel/records/move_records.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 namespace {
@@ -65,6 +66,15 @@ std::vector<int> EverySecond(int first, int last) {
   return ids;
 }
 
+// Ids of the forms of a prior that leave the value free.
+std::vector<int> Free(const PriorRow& prior) {
+  std::vector<int> ids;
+  for (const PriorForm& form : prior.forms) {
+    if (form.distribution != nullptr && form.distribution != &kFixed) ids.push_back(form.id);
+  }
+  return ids;
+}
+
 const std::vector<int> kTopologies = {kTopologyUniform, kTopologyConstrained};
 const std::vector<int> kStrictClockTopologies = {kClockTopologyUniform, kCalibratedTopologyUniform,
                                                  kClockTopologyConstrained,
@@ -87,7 +97,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Adgamma,
-     .applicableIds = {kCorrelationUniform},
+     .applicableIds = Free(kRateCorrPr),
      .defaultProbability = 1.0,
      .tuning = {Window(0.5, 0.001, 1.999)},
      .autotuneFunction = AutotuneSlider,
@@ -104,7 +114,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Random brlen hit with multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_BrLen,
-     .applicableIds = {kBrlensUniform, kBrlensExponential},
+     .applicableIds = Free(kUnconstrainedPr),
      .defaultProbability = 20.0,
      .tuning = {Multiplier(2.0 * std::log(2.0), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -112,8 +122,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_ClockRateM,
-     .applicableIds = {kClockRateNormal, kClockRateLognormal, kClockRateGamma,
-                       kClockRateExponential},
+     .applicableIds = Free(kClockRatePr),
      .defaultProbability = 1.0,
      .tuning = {Multiplier(2.0 * std::log(1.5), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -121,7 +130,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Extinction,
-     .applicableIds = {kExtinctionBeta},
+     .applicableIds = Free(kExtinctionPr),
      .defaultProbability = 1.0,
      .tuning = {Window(1.0, 1e-5, 100.0)},
      .autotuneFunction = AutotuneSlider,
@@ -196,7 +205,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_GammaShape_M,
-     .applicableIds = {kShapeUniform, kShapeExponential},
+     .applicableIds = Free(kShapePr),
      .defaultProbability = 1.0,
      .tuning = {Multiplier(2.0 * std::log(1.5), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -231,7 +240,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Growth,
-     .applicableIds = {kGrowthUniform, kGrowthExponential, kGrowthNormal},
+     .applicableIds = Free(kGrowthPr),
      .defaultProbability = 1.0,
      .tuning = {Window(5.0, -10000.0, 10000.0)},
      .autotuneFunction = AutotuneSlider,
@@ -276,7 +285,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Node slider (uniform on possible positions)",
      .abbreviation = "Nodeslider",
      .moveFunction = Move_NodeSlider,
-     .applicableIds = {kBrlensUniform, kBrlensExponential},
+     .applicableIds = Free(kUnconstrainedPr),
      .defaultProbability = 5.0,
      .tuning = {Multiplier(2.0 * std::log(1.1), 1e-5, 1e7)}},
     {.name = "Node depth window slider (clock-constrained)",
@@ -298,7 +307,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Omega,
-     .applicableIds = {kOmegaDirichlet},
+     .applicableIds = Free(kOmegaPr),
      .defaultProbability = 1.0,
      .tuning = {Window(1.0, 0.0, 100.0)},
      .autotuneFunction = AutotuneSlider,
@@ -306,7 +315,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_Omega_M,
-     .applicableIds = {kOmegaDirichlet},
+     .applicableIds = Free(kOmegaPr),
      .defaultProbability = 0.0,
      .tuning = {Multiplier(2.0 * std::log(1.5), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -397,7 +406,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Pinvar,
-     .applicableIds = {kPinvarUniform},
+     .applicableIds = Free(kPinvarPr),
      .defaultProbability = 1.0,
      .tuning = {Window(0.1, 0.001, 0.999)},
      .autotuneFunction = AutotuneSlider,
@@ -405,7 +414,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_PopSizeM,
-     .applicableIds = {kPopSizeUniform, kPopSizeLognormal, kPopSizeNormal, kPopSizeGamma},
+     .applicableIds = Free(kPopSizePr),
      .defaultProbability = 1.0,
      .tuning = {Multiplier(2.0 * std::log(1.5), 1e-5, 100.0)},
      .autotuneFunction = AutotuneSlider,
@@ -461,7 +470,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Dirichlet proposal",
      .abbreviation = "Dirichlet",
      .moveFunction = Move_Revmat_Dir,
-     .applicableIds = {kRevmatDirichlet},
+     .applicableIds = Free(kRevMatPr),
      .defaultProbability = 0.5,
      .tuning = {Dirichlet(100.0, 0.001, 10000.0)},
      .autotuneFunction = AutotuneDirichlet,
@@ -477,7 +486,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Revmat_Slider,
-     .applicableIds = {kRevmatDirichlet},
+     .applicableIds = Free(kRevMatPr),
      .defaultProbability = 0.5,
      .tuning = {Window(0.15, 1e-5, 1.0)},
      .autotuneFunction = AutotuneSlider,
@@ -501,7 +510,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_Speciation,
-     .applicableIds = {kSpeciationUniform, kSpeciationExponential},
+     .applicableIds = Free(kSpeciationPr),
      .defaultProbability = 1.0,
      .tuning = {Window(1.0, 1e-5, 100.0)},
      .autotuneFunction = AutotuneSlider,
@@ -509,7 +518,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_Speciation_M,
-     .applicableIds = {kSpeciationUniform, kSpeciationExponential},
+     .applicableIds = Free(kSpeciationPr),
      .defaultProbability = 0.0,
      .tuning = {Multiplier(2.0 * std::log(1.5), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -559,7 +568,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Sliding window",
      .abbreviation = "Slider",
      .moveFunction = Move_SwitchRate,
-     .applicableIds = {kSwitchUniform, kSwitchExponential},
+     .applicableIds = Free(kCovSwitchPr),
      .defaultProbability = 1.0,
      .tuning = {Window(1.0, 1e-5, 1000.0)},
      .autotuneFunction = AutotuneSlider,
@@ -567,7 +576,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_SwitchRate_M,
-     .applicableIds = {kSwitchUniform, kSwitchExponential},
+     .applicableIds = Free(kCovSwitchPr),
      .defaultProbability = 0.0,
      .tuning = {Multiplier(2.0 * std::log(1.5), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -575,7 +584,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Dirichlet proposal",
      .abbreviation = "Dirichlet",
      .moveFunction = Move_Tratio_Dir,
-     .applicableIds = {kTratioBeta},
+     .applicableIds = Free(kTratioPr),
      .defaultProbability = 1.0,
      .tuning = {Dirichlet(50.0, 0.001, 10000.0)},
      .autotuneFunction = AutotuneDirichlet,
@@ -591,7 +600,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Whole treelength hit with multiplier",
      .abbreviation = "TLMultiplier",
      .moveFunction = Move_TreeLen,
-     .applicableIds = {kBrlensUniform, kBrlensExponential},
+     .applicableIds = Free(kUnconstrainedPr),
      .defaultProbability = 2.0,
      .tuning = {Multiplier(2.0 * std::log(2.0), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -618,7 +627,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_CPPRate,
-     .applicableIds = {kCppRateExponential},
+     .applicableIds = Free(kCppRatePr),
      .defaultProbability = 2.0,
      .tuning = {Multiplier(2.0 * std::log(1.1), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -639,7 +648,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_Nu,
-     .applicableIds = {kTk02VarExponential, kTk02VarUniform},
+     .applicableIds = Free(kTk02VarPr),
      .defaultProbability = 1.0,
      .tuning = {Multiplier(2.0 * std::log(1.1), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,
@@ -655,7 +664,7 @@ const std::vector<MoveType> kMoveTypes = {
     {.name = "Multiplier",
      .abbreviation = "Multiplier",
      .moveFunction = Move_IgrVar,
-     .applicableIds = {kIgrVarExponential, kIgrVarUniform},
+     .applicableIds = Free(kIgrVarPr),
      .defaultProbability = 1.0,
      .tuning = {Multiplier(2.0 * std::log(1.1), 1e-5, 1e7)},
      .autotuneFunction = AutotuneMultiplier,

@@ -450,6 +450,16 @@ const PriorForm* PriorRow::Find(std::string_view formKeyword) const {
   return form == forms.end() ? nullptr : form;
 }
 
+std::string PriorRow::Keywords(char separator) const {
+  std::string text;
+  for (const PriorForm& form : forms) {
+    if (form.distribution == nullptr) break;
+    if (!text.empty()) text += separator;
+    text += form.distribution->keyword;
+  }
+  return text;
+}
+
 Prior PriorOf(const ModelParams& settings, const PriorRow& row) {
   const PriorForm& form = row.keyword == nullptr ? row.forms[0] : *row.Find(settings.*row.keyword);
   return {&form, form.field.Read == nullptr ? Numbers{} : form.field.Read(settings)};

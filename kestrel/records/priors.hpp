@@ -71,6 +71,7 @@ struct PriorRow {
   std::array<PriorForm, 5> forms = {};          // other keywords stand by themselves
 
   const PriorForm* Find(std::string_view formKeyword) const;  // ignoring case; null for none
+  std::string Keywords(char separator) const;                 // "Uniform/Exponential/Fixed"
 };
 extern const PriorRow kTratioPr;
 extern const PriorRow kRevMatPr;
