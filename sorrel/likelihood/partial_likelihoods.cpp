@@ -150,9 +150,9 @@ void Pre_Order_Lk(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
 
 void Update_P_Lk_Along_A_Path(std::span<Phylo_Node* const> path, Phylo_Tree& tree) {
   for (std::size_t k = 0; k + 1 < path.size(); ++k) {
-    const auto next = std::ranges::find(path[k]->v, path[k + 1]);
-    if (next == path[k]->v.end()) InternalError(kUnit, __LINE__);
-    Update_P_Lk(tree, path[k]->b[next - path[k]->v.begin()], path[k]);
+    const int slot = SlotOf(path[k + 1], path[k]);
+    if (slot < 0) InternalError(kUnit, __LINE__);
+    Update_P_Lk(tree, path[k]->b[slot], path[k]);
   }
 }
 

@@ -17,13 +17,6 @@ namespace {
 // A state that never occurs keeps this frequency, since a matrix can't be decomposed without it.
 constexpr double kMinFrequency = 1e-8;
 
-bool IsGTRFamily(const Subst_Model& model) {
-  return model.model_code == kGTR || model.model_code == kCustom;
-}
-bool HasEqualFrequencies(const Subst_Model& model) {
-  return model.model_code == kJC69 || model.model_code == kK80;
-}
-
 void SetFrequencies(std::span<const double> freqs, Subst_Model& model) {
   double sum = 0.0;
   for (int i = 0; i < model.n_states; ++i) {
@@ -84,7 +77,7 @@ void SettleRatioOfF84(Subst_Model& model) {
 void DecomposeNucleotides(Subst_Model& model) {
   if (model.kappa < 0.0) model.kappa = 1e-5;
   if (model.model_code == kF84) SettleRatioOfF84(model);
-  if (IsGTRFamily(model)) {
+  if (HasFreeRates(model)) {
     Update_Qmat_GTR(model.gtr_rates, model.gtr_rates_unscaled, model.rate_map, model.freqs,
                     model.qmat);
     DecomposeQmat(model);
@@ -98,7 +91,7 @@ void DecomposeNucleotides(Subst_Model& model) {
 std::vector<double> MatrixParameters(const Subst_Model& model) {
   std::vector<double> parameters{static_cast<double>(model.model_code), model.kappa, model.lambda};
   parameters.insert(parameters.end(), model.freqs.begin(), model.freqs.end());
-  if (IsGTRFamily(model)) {
+  if (HasFreeRates(model)) {
     for (const int parameter : model.rate_map) {
       parameters.push_back(model.gtr_rates_unscaled[parameter]);
     }
@@ -119,11 +112,11 @@ void ResetOptimisedParameters(Subst_Model& model) {
 void InitNucleotides(Subst_Model& model) {
   model.lambda = 1.0;
   if (HasEqualFrequencies(model)) model.freqs.assign(4, 0.25);
-  if (model.model_code == kJC69 || model.model_code == kF81 || IsGTRFamily(model)) {
+  if (model.model_code == kJC69 || model.model_code == kF81 || HasFreeRates(model)) {
     model.kappa = 1.0;
   }
   if (model.model_code == kGTR) model.custom_string = "012345";
-  if (IsGTRFamily(model)) Translate_Custom_Mod_String(model);
+  if (HasFreeRates(model)) Translate_Custom_Mod_String(model);
   if (model.model_code == kCustom && model.optim.user_freqs_given) {
     SetFrequencies(model.user_freqs, model);
   }
@@ -159,6 +152,14 @@ void InitAminoAcids(const Compressed_Align& data, Subst_Model& model) {
 }
 
 }  // namespace
+
+bool HasEqualFrequencies(const Subst_Model& model) {
+  return model.model_code == kJC69 || model.model_code == kK80;
+}
+
+bool HasFreeRates(const Subst_Model& model) {
+  return model.model_code == kGTR || model.model_code == kCustom;
+}
 
 void CountFrequencies(const Compressed_Align& data, Subst_Model& model) {
   SetFrequencies(data.base_freqs, model);

@@ -8,6 +8,12 @@
 
 namespace sorrel {
 
+// All bases are equally frequent under the model.
+bool HasEqualFrequencies(const Subst_Model& model);
+
+// The model has a rate for each pair of bases, some of which may be the same.
+bool HasFreeRates(const Subst_Model& model);
+
 // Gives the model its starting values for an alignment: frequencies, rates, decomposition.
 void Init_Model(Compressed_Align& data, Subst_Model& model);
 

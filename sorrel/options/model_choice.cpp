@@ -1,11 +1,9 @@
 #include "sorrel/options/model_choice.hpp"
 
+#include "sorrel/models/model_setup.hpp"
+
 namespace sorrel {
 namespace {
-
-bool HasFreeRates(const Subst_Model& model) {
-  return model.model_code == kGTR || model.model_code == kCustom;
-}
 
 void SetAlphabet(Subst_Model& model, Alphabet_Code alphabet) {
   // The flag means one thing for nucleotides and another for amino acids.
@@ -20,10 +18,6 @@ void SetAlphabet(Subst_Model& model, Alphabet_Code alphabet) {
 bool HasKappa(const Subst_Model& model) {
   const Model_Code code = model.model_code;
   return code == kK80 || code == kHKY85 || code == kF84 || code == kTN93;
-}
-
-bool HasEqualFrequencies(const Subst_Model& model) {
-  return model.model_code == kJC69 || model.model_code == kK80;
 }
 
 bool EstimatesParameters(const Optim_Settings& optim) {

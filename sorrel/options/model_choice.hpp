@@ -9,9 +9,6 @@ namespace sorrel {
 // The ratio of transitions to transversions is a parameter of the model.
 bool HasKappa(const Subst_Model& model);
 
-// All bases are equally frequent under the model.
-bool HasEqualFrequencies(const Subst_Model& model);
-
 bool EstimatesParameters(const Optim_Settings& optim);
 
 // Takes the model, the alphabet that goes with it, and what is usually estimated under it.

@@ -235,6 +235,14 @@ inline Phylo_Node* Across(const Phylo_Edge& edge, const Phylo_Node* node) {
   return node == edge.left ? edge.rght : edge.left;
 }
 
+// The slot of `node` that leads to `neighbour`; -1 when none does.
+inline int SlotOf(const Phylo_Node* neighbour, const Phylo_Node* node) {
+  for (int slot = 0; slot < 3; ++slot) {
+    if (node->v[slot] == neighbour) return slot;
+  }
+  return -1;
+}
+
 // The length of `edge` over all sites, in which trees are written.
 inline double LengthOverAllSites(const Phylo_Edge& edge, const Phylo_Tree& tree) {
   return tree.model == nullptr ? edge.len : edge.len * (1.0 - tree.model->pinvar);

@@ -14,10 +14,6 @@ using common::Format;
 
 constexpr const char* kMatrixColumns = "[A---------C---------G---------T------]";
 
-bool HasRateMatrix(const Subst_Model& model) {
-  return model.model_code == kGTR || model.model_code == kCustom;
-}
-
 // TN93 has a ratio for each kind of transition.
 double RatioOfPurines(const Subst_Model& model) {
   return 2.0 * model.kappa * model.lambda / (model.lambda + 1.0);
@@ -100,7 +96,7 @@ std::string FrequencyLines(const Subst_Model& model) {
 }
 
 std::string RateMatrixLines(Subst_Model& model) {
-  if (!HasRateMatrix(model)) return "";
+  if (!HasFreeRates(model)) return "";
   Update_Qmat_GTR(model.gtr_rates, model.gtr_rates_unscaled, model.rate_map, model.freqs,
                   model.qmat);
   std::string text = "\n\n. GTR relative rate parameters : \n\n";
@@ -150,14 +146,14 @@ std::string ReplicateHeader(const Run_Options& options, const Subst_Model& model
   text += "Proportion of\t";
   if (model.model_code <= kTN93) text += "Transition/ \t";
   text += "Nucleotides frequencies               \t";
-  if (HasRateMatrix(model)) text += "Instantaneous rate matrix              \t";
+  if (HasFreeRates(model)) text += "Instantaneous rate matrix              \t";
 
   text += "\n  set\ttaxa\tloglk     \tgamma model\t";
   if (gamma) text += "categories\tparameter  \t";
   text += "invariant    \t";
   if (model.model_code <= kTN93) text += "transversion\t";
   text += "f(A)      f(C)      f(G)      f(T)    \t";
-  if (HasRateMatrix(model)) text += Format("%s\t", kMatrixColumns);
+  if (HasFreeRates(model)) text += Format("%s\t", kMatrixColumns);
   text += "\n";
 
   if (model.model_code == kTN93) {
@@ -212,7 +208,7 @@ void Print_Fp_Out_Lines(std::FILE* stream, const Phylo_Tree& tree, int replicate
     text += Format("%8.5f  %8.5f  %8.5f  %8.5f\t", model.freqs[0], model.freqs[1], model.freqs[2],
                    model.freqs[3]);
   }
-  if (HasRateMatrix(model)) text += ReplicateMatrix(model);
+  if (HasFreeRates(model)) text += ReplicateMatrix(model);
   Sorrel_Fprintf(stream, "%s\n\n", text.c_str());
 }
 

@@ -76,7 +76,7 @@ void ScoreLocally(Spr_Candidate& move, double& joined, double best, Phylo_Tree& 
   move.joined_length = pruned.target->len = joined;
   for (int k = 0; k < move.path_depth; ++k) {
     Phylo_Node* const node = move.path[k];
-    const auto slot = std::ranges::find(node->v, move.path[k + 1]) - node->v.begin();
+    const int slot = SlotOf(move.path[k + 1], node);
     saver.Save(node->sides[slot]);
     Update_P_Lk(tree, node->b[slot], node);
   }

@@ -10,13 +10,6 @@ namespace {
 
 constexpr const char* kUnit = "utilities";
 
-int SlotOf(const Phylo_Node* neighbour, const Phylo_Node* node) {
-  for (int slot = 0; slot < 3; ++slot) {
-    if (node->v[slot] == neighbour) return slot;
-  }
-  return -1;
-}
-
 void ReplaceEnd(Phylo_Edge* edge, const Phylo_Node* old, Phylo_Node* end) {
   (edge->left == old ? edge->left : edge->rght) = end;
 }

@@ -10,13 +10,6 @@ namespace {
 
 constexpr const char* kUnit = "utilities";
 
-int SlotOf(const Phylo_Node* neighbour, const Phylo_Node* node) {
-  for (int slot = 2; slot >= 0; --slot) {
-    if (node->v[slot] == neighbour) return slot;
-  }
-  return -1;
-}
-
 std::array<int, 2> OtherSlots(int slot) { return {slot == 0 ? 1 : 0, slot == 2 ? 1 : 2}; }
 
 void OrderSides(const Phylo_Node* node, std::array<int, 2>& sides) {

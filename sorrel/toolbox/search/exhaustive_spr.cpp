@@ -30,10 +30,6 @@ std::vector<std::vector<double>> DistancesOfTaxa(const Phylo_Tree& tree) {
   return matrix->dist;
 }
 
-int SlotOf(const Phylo_Node* neighbour, const Phylo_Node* node) {
-  return static_cast<int>(std::ranges::find(node->v, neighbour) - node->v.begin());
-}
-
 // A subtree on its way to another place.
 class MovedSubtree {
  public:

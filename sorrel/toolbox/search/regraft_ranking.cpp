@@ -38,10 +38,6 @@ class LengthWalk {
   }
 
  private:
-  static int SlotOf(const Phylo_Node* neighbour, const Phylo_Node* node) {
-    return static_cast<int>(std::ranges::find(node->v, neighbour) - node->v.begin());
-  }
-
   void TryTarget(Phylo_Node* near, int slot, const Phylo_Node* sibling, const Phylo_Node* from,
                  double up, double gain, int depth) {
     Phylo_Node* const far = near->v[slot];
