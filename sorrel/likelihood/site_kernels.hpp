@@ -56,7 +56,7 @@ struct EdgePairs {
   const double* left;  // vectors
   const double* rght;  // vectors, or null for a tip
   const std::uint8_t* codes;
-  const double* tipStates;  // code, state: 1 where the code allows the state, else 0
+  const double* tipStates;  // code, state: 1 where the code allows the state, otherwise 0
   const double* factors;
 };
 

@@ -75,28 +75,30 @@ struct Optim_Settings {
   bool rand_start = false;
   int n_rand_starts = 5;
   int brent_it_max = 500;
-  bool spr_int_tips = true;
   bool user_freqs_given = false;
   bool five_branch = true;
   int pars_thresh = 5;  // steps above the current parsimony at which an SPR move is still tried
-  bool hybrid = false;
 
   double min_diff_lk_local = 1e-4;
   double min_diff_lk_global = 1e-3;
   double min_diff_lk_move = 0.01;  // what a rearrangement must gain
-  double p_moves = 0.15;
   bool fast_nni = false;
-  bool tips_as_doubles = false;
-  bool g_pars = false;  // step-matrix instead of bit-set parsimony
-
+  bool g_pars = false;           // step-matrix instead of bit-set parsimony
   double spr_lnL_window = 50.0;  // how far below the best move another one is still refined
 
+  // Read, but used by the toolbox alone: its exhaustive SPR search.
   int n_rgrft = -1;
   int n_globl = -1;
   int max_dist = -1;
   int n_optim = -1;
   int n_best = -1;
   bool inside_opt = false;
+
+  // Read, but used by nothing.
+  bool hybrid = false;
+  double p_moves = 0.15;
+  bool spr_int_tips = true;
+  bool tips_as_doubles = false;
 };
 
 // The rate matrix Q of a model as Q = U diag(lambda) U^-1, row by row.
@@ -164,6 +166,7 @@ struct Subst_Model {
   std::vector<double> qmat;
   std::vector<double> rateFile;  // exchangeabilities and frequencies that the user gave
 
+  // Rates of single edges, used by the toolbox alone.
   int n_br_rate_classes = 0;
   double br_rate_shape = 0.1;
   std::vector<double> br_rate_values;
@@ -207,10 +210,10 @@ struct Run_Options {
   int curr_data_set = 0;
   Support_Test_Kind alrt_kind = kSHSupport;
   bool ready_to_go = false;
-  int curr_interface = 0;  // the page of the menu
-  int r_seed = -1;         // negative: the clock's seconds
-  bool collapse_boot = false;
-  bool random_boot = true;  // replicates shuffle the order of the sequences
+  int curr_interface = 0;      // the page of the menu
+  int r_seed = -1;             // negative: the clock's seconds
+  bool collapse_boot = false;  // read, but used by nothing
+  bool random_boot = true;     // replicates shuffle the order of the sequences
   bool print_trace = false;
   bool print_site_lnl = false;
   bool no_gap = false;  // columns with gaps or ambiguous characters are left out

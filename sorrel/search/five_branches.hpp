@@ -5,7 +5,7 @@
 namespace sorrel {
 
 // Scores the three arrangements at an internal edge, each with its five nearest lengths optimised,
-// in the edge's NNI record and `nni_site_lk`. The tree stays as it is. The result tells the better
+// in the edge's NNI record and `nni_site_lk`. The tree stays as it is. The result names the better
 // alternative: 1 or 3 the first, 2 or 4 the second (3 and 4: both beat the tree), 0 none. Unless
 // `exact` is set, an alternative that can't win isn't optimised to the end.
 int NNI_Neigh_BL(Phylo_Edge* e, Phylo_Tree& tree, bool exact);

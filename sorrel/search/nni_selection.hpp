@@ -16,7 +16,7 @@ void Check_NNI_Scores_Around(const Phylo_Node* a, const Phylo_Node* d, double& b
 std::vector<Phylo_Edge*> Select_Edges_To_Swap(Phylo_Tree& tree);
 
 // Exchanges the two subtrees of an edge's best swap, or puts them back. Other swaps may have put
-// other nodes between, so the direction table of the scored tree tells where the subtrees are.
+// other nodes between, so the direction table of the scored tree says where the subtrees are.
 void ExchangeSubtrees(const Phylo_Edge& edge, Phylo_Tree& tree);
 
 }  // namespace sorrel

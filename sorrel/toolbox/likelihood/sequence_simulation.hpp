@@ -16,8 +16,9 @@ void Evolve_Recur(const Phylo_Node* a, const Phylo_Node* d, Phylo_Edge* b, int s
                   int rate_class, int site, Compressed_Align& data, const Subst_Model& model);
 
 // Multiplies the length of `b`, which joins `a` and `d`, and of all edges behind `d` with rates. A
-// lineage has the rate class of the edge before it, or else, with the probability 1 - `stick_prob`,
-// a new one, which is never class 0. Each edge gets a label for its rate. `b` may be missing.
+// lineage keeps the rate class of the edge before it or gets, with the probability 1 -
+// `stick_prob`, a new one, which is never class 0. Each edge gets a label for its rate. `b` may be
+// missing.
 void Random_Lineage_Rates(const Phylo_Node* a, const Phylo_Node* d, Phylo_Edge* b,
                           double stick_prob, std::span<const double> rates, int rate_class,
                           const Phylo_Tree& tree);

@@ -28,7 +28,7 @@ TEST(OptimizeDistTest, FindsTheDistanceOfTwoSequences) {
   EXPECT_GT(std::max(bracket.a, bracket.c), best);
 }
 
-// Distances between the tips of a tree tell the one that is missing.
+// Distances between the tips of a tree determine the one that is missing.
 TEST(OptMissingDistTest, FindsTheDistanceThatFitsTheOthers) {
   const std::vector<std::vector<double>> dist{{0, 0.3, 0.6, 0.7, 0.9},
                                               {0.3, 0, 0.7, 0.8, 1.0},

@@ -6,8 +6,8 @@
 
 namespace sorrel {
 
-// How well the data tell the lengths of a tree: matrices with a row and a column for each edge, by
-// number.
+// How well the data determine the lengths of a tree: matrices with a row and a column for each
+// edge, by number.
 
 // The inverse of the second derivatives of the log-likelihood, which at its maximum is the negative
 // of the covariances. Empty, after a message, when there is none. The tree stays as it is.
