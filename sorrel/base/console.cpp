@@ -44,8 +44,10 @@ void RefuseInLine(const std::string& message) {
   Exit("\n");
 }
 
-void InternalError(const char* unit, int line) {
-  Sorrel_Printf("\n. Err in file %s at line %d\n", unit, line);
+void InternalError(const char* file, int line) {
+  const std::string path = file;
+  const std::string name = path.substr(path.rfind('/') + 1);
+  Sorrel_Printf("\n. Err in file %s at line %d\n", name.c_str(), line);
   Warn_And_Exit("");
 }
 

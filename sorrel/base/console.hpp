@@ -40,8 +40,8 @@ class RunEnd : public std::exception {
 [[noreturn]] void Refuse(const std::string& message);
 [[noreturn]] void RefuseInLine(const std::string& message);  // the cursor stays behind the question
 
-// A broken invariant of the program itself, in `unit` (the name that the message shows).
-[[noreturn]] void InternalError(const char* unit, int line);
+// A broken invariant of the program itself. The message names the place of the call.
+[[noreturn]] void InternalError(const char* file = __builtin_FILE(), int line = __builtin_LINE());
 
 // Says what ended the run and returns the exit status.
 int ReportRunEnd(const RunEnd& end);

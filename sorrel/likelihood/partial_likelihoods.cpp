@@ -10,8 +10,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "lk";
-
 // Arranges the matrices for the passes over the sites.
 void TransposeMatrices(const Subst_Model& model, Phylo_Edge& b) {
   const int n = model.n_states;
@@ -105,7 +103,7 @@ SiteSource SourceBehind(const Phylo_Node& node, int slot, Phylo_Tree& tree) {
 void Update_P_Lk(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
   if (d->is_tip || (d != b->left && d != b->rght)) {
     Sorrel_Printf("\n. node %d is a leaf...", d->num);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   const std::array<int, 2>& slots = d == b->left ? b->left_dirs : b->rght_dirs;
   SideInputs inputs;
@@ -151,7 +149,7 @@ void Pre_Order_Lk(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
 void Update_P_Lk_Along_A_Path(std::span<Phylo_Node* const> path, Phylo_Tree& tree) {
   for (std::size_t k = 0; k + 1 < path.size(); ++k) {
     const int slot = SlotOf(path[k + 1], path[k]);
-    if (slot < 0) InternalError(kUnit, __LINE__);
+    if (slot < 0) InternalError();
     Update_P_Lk(tree, path[k]->b[slot], path[k]);
   }
 }

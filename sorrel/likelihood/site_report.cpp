@@ -64,7 +64,7 @@ std::string SiteLine(const Phylo_Tree& tree, int site) {
 }  // namespace
 
 void Print_Site_Lk(Phylo_Tree& tree, std::FILE* stream) {
-  if (!tree.options->print_site_lnl) InternalError("utilities", __LINE__);
+  if (!tree.options->print_site_lnl) InternalError();
   if (tree.options->print_trace) {
     Sorrel_Fprintf(stream, "%s", TraceLine(tree).c_str());
     return;

@@ -15,8 +15,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "lk";
-
 SiteCounts CountsOf(const Phylo_Tree& tree) {
   return {tree.model->n_states, tree.n_patterns, tree.model->n_rate_classes};
 }
@@ -94,7 +92,7 @@ void MakeScales(const Phylo_Edge& b, const Phylo_Tree& tree, EdgeFunction& funct
 }
 
 const EdgeFunction& FunctionOf(const Phylo_Edge& b, Phylo_Tree& tree) {
-  if (b.left->is_tip) InternalError(kUnit, __LINE__);
+  if (b.left->is_tip) InternalError();
   EdgeFunction& function = tree.edgeFunction;
   const std::array<std::uint64_t, 2> sides{LeftSide(b).stamp, RghtSide(b).stamp};
   if (function.sides != sides || function.model != tree.model->revision) {

@@ -71,7 +71,7 @@ const common::ProteinModel& FindModel(Model_Code code) {
     case kLG:
       return common::kLgModel;
     default:
-      InternalError("models", __LINE__);
+      InternalError();
   }
 }
 

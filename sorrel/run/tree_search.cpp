@@ -29,7 +29,7 @@ class Snapshot {
     Lk(tree);
     if (std::abs(tree.c_lnL - lnL_) > tree.model->optim.min_diff_lk_local) {
       Sorrel_Printf("\n. best_lnL = %f, c_lnL = %f", lnL_, tree.c_lnL);
-      InternalError("utilities", __LINE__);
+      InternalError();
     }
   }
 

@@ -118,7 +118,7 @@ void Optimiz_Alpha_And_Pinv(Phylo_Tree& tree) {
   const double before = Return_Lk(tree);
   const Point first = pass();
   const Point second = pass();
-  if (second.lnL < before - tolerance) InternalError("optimiz", __LINE__);
+  if (second.lnL < before - tolerance) InternalError();
   if (std::abs(second.lnL - before) < tolerance) return;
 
   Ridge ridge(first, second, tree);

@@ -14,8 +14,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "alrt";
-
 // The four subtrees around an internal edge. The first alternative exchanges v2 and v3, the second
 // v2 and v4.
 struct Surroundings {
@@ -53,7 +51,7 @@ double OptimiseFiveBranches(Phylo_Edge* e, double goal, Phylo_Tree& tree) {
     Update_P_Lk(tree, e, e->rght);
     if (tree.c_lnL < before - optim.min_diff_lk_local) {
       Sorrel_Printf("\n. Edge %3d lk_temp = %f lktodo = %f\n", e->num, tree.c_lnL, before);
-      InternalError(kUnit, __LINE__);
+      InternalError();
     }
     const double gain = tree.c_lnL - before;
     if (gain <= optim.min_diff_lk_global || tree.c_lnL + gain < goal) return tree.c_lnL;
@@ -108,7 +106,7 @@ int NNI_Neigh_BL(Phylo_Edge* e, Phylo_Tree& tree, bool exact) {
   Lk_At_Given_Edge(e, tree);
   if (std::abs(tree.c_lnL - before) > tolerance) {
     Sorrel_Printf("\n. lk_temp = %f lk_init = %f\n", tree.c_lnL, before);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   record.score = record.lk0 - std::max(record.lk1, record.lk2);
   if (std::abs(record.score) < tolerance) {
@@ -134,7 +132,7 @@ void Make_Target_Swap(Phylo_Tree& tree, Phylo_Edge* e, int configuration) {
     Sorrel_Printf("\n. [%3d] v1=%d v2=%d v3=%d v4=%d", e->num, around.v1->num, around.v2->num,
                   around.v3->num, around.v4->num);
     Sorrel_Printf("\n. tree->c_lnL = %f lk_init = %f\n", tree.c_lnL, before);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
 }
 
@@ -162,7 +160,7 @@ bool Check_NNI_Five_Branches(Phylo_Tree& tree) {
   const auto check = [&](bool sound) {
     if (sound) return;
     Sorrel_Printf("\n\n. tree->c_lnL = %f init_lnL = %f.", tree.c_lnL, before);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   };
   check(std::abs(tree.c_lnL - before) <= optim.min_diff_lk_local);
   if (!optim.opt_topo || best == nullptr) return false;

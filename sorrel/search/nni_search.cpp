@@ -21,7 +21,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "simu";
 constexpr double kStep = 0.75;  // share of the candidates, and of the way to the best lengths
 
 using Edges = std::vector<Phylo_Edge*>;
@@ -93,7 +92,7 @@ int Simu(Phylo_Tree& tree, int n_step_max) {
   const Optim_Settings& optim = tree.model->optim;
   const bool verbose = optim.print && !tree.options->quiet;
   const int patience = tree.model->invar ? 8 : 5;  // steps without a swap
-  RefuseLockedTree(tree, kUnit, __LINE__);
+  RefuseLockedTree(tree);
   Update_Dirs(tree);
   tree.c_lnL = kUnsetLnL;
   Edges swapped;

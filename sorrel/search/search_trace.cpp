@@ -13,10 +13,10 @@ void WriteTrace(Phylo_Tree& tree, bool sites) {
   if (options.print_site_lnl && sites) Print_Site_Lk(tree, options.fp_lk.Stream());
 }
 
-void RefuseLockedTree(const Phylo_Tree& tree, const char* unit, int line) {
+void RefuseLockedTree(const Phylo_Tree& tree) {
   if (!tree.topo_locked) return;
   Sorrel_Printf("\n. The tree topology is locked.");
-  InternalError(unit, line);
+  InternalError();
 }
 
 }  // namespace sorrel

@@ -9,6 +9,6 @@ namespace sorrel {
 void WriteTrace(Phylo_Tree& tree, bool sites);
 
 // Ends the run when supports have been computed for the topology: it must not change any more.
-void RefuseLockedTree(const Phylo_Tree& tree, const char* unit, int line);
+void RefuseLockedTree(const Phylo_Tree& tree);
 
 }  // namespace sorrel

@@ -18,8 +18,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "spr";
-
 // The edges of a candidate's pruned node: into the subtree, to the neighbour with the lower number
 // and to the one with the higher number.
 std::array<Phylo_Edge*, 3> EdgesAround(const Spr_Candidate& move) {
@@ -108,7 +106,7 @@ Spr_Candidate* Evaluate_List_Of_Regraft_Pos_Triple(int count, Phylo_Tree& tree) 
     }
     if (move->lnL > tree.best_lnL + gain) break;
   }
-  if (best == nullptr) InternalError(kUnit, __LINE__);
+  if (best == nullptr) InternalError();
   return best;
 }
 
@@ -122,7 +120,7 @@ void Try_One_Spr_Move_Triple(const Spr_Candidate& move, Phylo_Tree& tree) {
   Pars(tree, kBothSides);
   if (std::abs(tree.c_lnL - move.lnL) > 0.001) {
     Sorrel_Printf("\n. c_lnL = %f move_lnL = %f", tree.c_lnL, move.lnL);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   if (verbose) Print_Lk_And_Pars(tree);
   ++tree.n_swaps;
@@ -138,7 +136,7 @@ void ApplyByParsimony(int count, Phylo_Tree& tree) {
   Graft_Subtree(move.target_edge, move.prune_node, pruned.residual);
   Pars(tree, kBothSides);
   tree.best_pars = tree.c_pars;
-  if (tree.c_pars != move.pars) InternalError(kUnit, __LINE__);
+  if (tree.c_pars != move.pars) InternalError();
   ++tree.n_swaps;
 }
 
@@ -157,7 +155,7 @@ int CountPromising(int tested, SprCriterion ranking, const Phylo_Tree& tree) {
 }  // namespace
 
 void Spr_Subtree(Phylo_Edge* edge, Phylo_Node* link, const SprPhase& phase, Phylo_Tree& tree) {
-  if (link != edge->left && link != edge->rght) InternalError(kUnit, __LINE__);
+  if (link != edge->left && link != edge->rght) InternalError();
   if (link->is_tip) return;
   const int tested = Test_All_Spr_Targets(edge, link, phase, tree);
   if (tested == 0) return;

@@ -18,14 +18,12 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "spr";
-
 bool IsVerbose(const Phylo_Tree& tree) { return tree.model->optim.print && !tree.options->quiet; }
 
 // Tries every subtree once.
 void Speed_Spr(const SprPhase& phase, Phylo_Tree& tree) {
   const bool byLikelihood = phase.judgement == kLikelihood;
-  RefuseLockedTree(tree, kUnit, __LINE__);
+  RefuseLockedTree(tree);
   Pars(tree, kBothSides);
   Lk(tree, kBothSides);
   const int oldPars = tree.best_pars = tree.c_pars;
@@ -50,11 +48,11 @@ void Speed_Spr(const SprPhase& phase, Phylo_Tree& tree) {
   tree.best_pars = tree.c_pars;
   if (byLikelihood && tree.c_lnL < oldLnL - tree.model->optim.min_diff_lk_local) {
     Sorrel_Printf("\n. old_lnL = %f c_lnL = %f", oldLnL, tree.c_lnL);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   if (!byLikelihood && tree.c_pars > oldPars) {
     Sorrel_Printf("\n. old_pars = %d c_pars = %d", oldPars, tree.c_pars);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
 }
 

@@ -8,8 +8,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "utilities";
-
 void ReplaceEnd(Phylo_Edge* edge, const Phylo_Node* old, Phylo_Node* end) {
   (edge->left == old ? edge->left : edge->rght) = end;
 }
@@ -23,7 +21,7 @@ void Swap(Phylo_Node* a, Phylo_Node* b, Phylo_Node* c, Phylo_Node* d, Phylo_Tree
   const int dc = SlotOf(c, d);
   if (ab < 0 || ba < 0 || cd < 0 || dc < 0) {
     Sorrel_Printf("\n. Nodes %d %d %d %d\n", a->num, b->num, c->num, d->num);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   Phylo_Edge* const edgeOfA = a->b[ab];
   Phylo_Edge* const edgeOfD = d->b[dc];
@@ -39,7 +37,7 @@ void Swap(Phylo_Node* a, Phylo_Node* b, Phylo_Node* c, Phylo_Node* d, Phylo_Tree
 }
 
 Pruned Prune_Subtree(Phylo_Node* a, Phylo_Node* d) {
-  if (a->is_tip) InternalError(kUnit, __LINE__);
+  if (a->is_tip) InternalError();
   int high = d == a->v[0] ? 1 : 0;
   int low = d == a->v[2] ? 1 : 2;
   if (a->v[high]->num < a->v[low]->num) std::swap(high, low);
@@ -50,7 +48,7 @@ Pruned Prune_Subtree(Phylo_Node* a, Phylo_Node* d) {
   if (highNode->is_tip) {
     Sorrel_Printf("\n. Pruning is meaningless here.\n");
     Sorrel_Printf("\n. b1->left->num = %d", highNode->num);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
 
   a->v[high] = a->v[low] = nullptr;
@@ -66,7 +64,7 @@ void Graft_Subtree(Phylo_Edge* target, Phylo_Node* link, Phylo_Edge* residual) {
   const int first = SlotOf(nullptr, link);
   int second = 2;
   while (second > first && link->v[second] != nullptr) --second;
-  if (first < 0 || second == first) InternalError(kUnit, __LINE__);
+  if (first < 0 || second == first) InternalError();
 
   Phylo_Node* const highNode = target->left->num >= target->rght->num ? target->left : target->rght;
   Phylo_Node* const lowNode = Across(*target, highNode);

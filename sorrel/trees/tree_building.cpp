@@ -8,8 +8,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "utilities";
-
 std::array<int, 2> OtherSlots(int slot) { return {slot == 0 ? 1 : 0, slot == 2 ? 1 : 2}; }
 
 void OrderSides(const Phylo_Node* node, std::array<int, 2>& sides) {
@@ -61,11 +59,11 @@ void LinkNodes(Phylo_Node* a, int slotOfA, Phylo_Node* d, int slotOfD) {
 void Make_Edge_Dirs(Phylo_Edge* edge, Phylo_Node* a, Phylo_Node* d) {
   if (a == edge->rght || d == edge->left) {
     Sorrel_Printf("\n. a->num = %3d ; d->num = %3d", a->num, d->num);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   edge->dir_at_left = SlotOf(d, a);
   edge->dir_at_rght = SlotOf(a, d);
-  if (edge->dir_at_left < 0 || edge->dir_at_rght < 0) InternalError(kUnit, __LINE__);
+  if (edge->dir_at_left < 0 || edge->dir_at_rght < 0) InternalError();
   a->b[edge->dir_at_left] = edge;
   d->b[edge->dir_at_rght] = edge;
   edge->left_dirs = OtherSlots(edge->dir_at_left);

@@ -11,8 +11,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "utilities";
-
 constexpr std::string_view LettersOf(Alphabet_Code alphabet) {
   return alphabet == kNucleotides ? "ACGT" : "ARNDCQEGHILKMFPSTWYV";
 }
@@ -49,7 +47,7 @@ int Pick_State(std::span<const double> probabilities) {
 }
 
 char Reciproc_Assign_State(int code, Alphabet_Code alphabet) {
-  if (code < 0) InternalError(kUnit, __LINE__);
+  if (code < 0) InternalError();
   const std::string_view letters = LettersOf(alphabet);
   return letters[code % letters.size()];
 }
@@ -58,7 +56,7 @@ int Get_State_From_Ui(std::int32_t bits, Alphabet_Code alphabet) {
   const auto set = static_cast<std::uint32_t>(bits);
   if (!std::has_single_bit(set) || set >> LettersOf(alphabet).size() != 0) {
     Sorrel_Printf("\n. ui=%d", bits);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   return std::countr_zero(set);
 }

@@ -28,7 +28,9 @@ TEST_P(StateConversionTest, GoesBothWays) {
     EXPECT_THROW(Get_State_From_Ui(bits, GetParam()), RunEnd) << bits;
   }
   EXPECT_THROW(Reciproc_Assign_State(-1, GetParam()), RunEnd);
-  EXPECT_EQ(testing::internal::GetCapturedStdout().find("\n. ui=0\n. Err in file utilities"), 0U);
+  EXPECT_EQ(
+      testing::internal::GetCapturedStdout().find("\n. ui=0\n. Err in file state_conversion.cpp"),
+      0U);
 }
 INSTANTIATE_TEST_SUITE_P(Alphabets, StateConversionTest,
                          testing::Values(kNucleotides, kAminoAcids));

@@ -12,7 +12,7 @@ namespace sorrel {
 
 std::vector<double> Post_Prob_Rates_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {
   const Subst_Model& model = *tree.model;
-  if (model.n_br_rate_classes == 0) InternalError("lk", __LINE__);
+  if (model.n_br_rate_classes == 0) InternalError();
   const double length = b->len;
   std::vector<double> post;
   for (const double rate : model.br_rate_values) {

@@ -41,7 +41,7 @@ double LengthFromAges(const Phylo_Node* a, const Phylo_Node* d, int slot, const 
 }  // namespace
 
 double Lk_Triplet(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
-  if (d->is_tip) InternalError("lk", __LINE__);
+  if (d->is_tip) InternalError();
   KeepBetweenNeighbours(a, d, tree);
   Phylo_Edge* up = nullptr;
   for (int slot = 0; slot < 3; ++slot) {

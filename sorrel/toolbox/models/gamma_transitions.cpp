@@ -10,8 +10,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "models";
-
 template <class Write>
 void PrintRows(const char* title, std::span<const double> matrix, int columns, const Write& write) {
   Sorrel_Printf("\n. %s\n", title);
@@ -42,7 +40,7 @@ void PrintRows(const char* title, std::span<const double> matrix, int columns, c
     }
   }
   Sorrel_Printf("\n. l=%f", l);
-  InternalError(kUnit, __LINE__);
+  InternalError();
 }
 
 }  // namespace
@@ -50,7 +48,7 @@ void PrintRows(const char* title, std::span<const double> matrix, int columns, c
 void PMat_Gamma(double l, const Subst_Model& model, std::span<double> matrix) {
   const int n = model.n_states;
   const double shape = model.n_rate_classes == 1 ? 10000.0 : model.alpha;
-  if (shape < 1e-10) InternalError(kUnit, __LINE__);
+  if (shape < 1e-10) InternalError();
   std::vector<double> shares(n);
   for (int k = 0; k < n; ++k) {
     shares[k] = std::pow(shape / (shape - l * model.eigen.eigenvalues[k]), shape);

@@ -59,7 +59,7 @@ TEST(PMatGammaTest, ReportsAMatrixThatIsNone) {
   EXPECT_THROW(PMat_Gamma(0.1, model, matrix), RunEnd);
   const std::string output = testing::internal::GetCapturedStdout();
   EXPECT_NE(output.find("\n. Pij\n"), std::string::npos);
-  EXPECT_NE(output.find("\n. l=0.100000\n. Err in file models"), std::string::npos);
+  EXPECT_NE(output.find("\n. l=0.100000\n. Err in file gamma_transitions.cpp"), std::string::npos);
 }
 
 }  // namespace

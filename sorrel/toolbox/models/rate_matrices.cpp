@@ -46,7 +46,7 @@ void GetDaa(std::span<double> exch, std::span<double> pi, std::string& file_name
 void Update_Qmat_Generic(std::span<double> rates, std::span<const double> pi, int n,
                          std::span<double> qmat) {
   const double last = rates[n * (n - 1) / 2 - 1];
-  if (last < 1e-5) InternalError("models", __LINE__);
+  if (last < 1e-5) InternalError();
   std::fill_n(qmat.begin(), n * n, 0.0);
   int k = 0;
   for (int i = 0; i < n; ++i) {

@@ -69,7 +69,7 @@ double Dgamma_Moments(double x, double mean, double var) {
 double Dpois(double x, double lambda) {
   if (x < 0.0) {
     Sorrel_Printf("\n. x = %f", x);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   const double v = x * std::log(lambda) - lambda - LnGamma(x + 1.0);
   if (v < kLargestExponent) return std::exp(v);
@@ -93,7 +93,7 @@ double CDF_Gamma(double x, double shape, double scale) {
 double CDF_Pois(double x, double lambda) {
   if (lambda < kSmallestPositive || x < 0.0) {
     Sorrel_Printf("\n. param = %G x=%G", lambda, x);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   return IncompleteGamma(x, lambda, LnGamma(lambda));
 }

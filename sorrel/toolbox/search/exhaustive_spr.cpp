@@ -21,7 +21,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "spr";
 constexpr double kGain = 1e-5;  // that makes a move worth while
 
 std::vector<std::vector<double>> DistancesOfTaxa(const Phylo_Tree& tree) {
@@ -172,7 +171,7 @@ void SprEngine::Make_Move(const Regraft_Candidate& move, const std::vector<doubl
   Lk(tree_, kBothSides);
   if (tree_.c_lnL < lnL_ - optim_.min_diff_lk_local) {
     Sorrel_Printf("\n. tree->c_lnL = %f cur_lk = %f", tree_.c_lnL, lnL_);
-    InternalError(kUnit, __LINE__);
+    InternalError();
   }
   lnL_ = tree_.c_lnL;
   distances_.Refresh(tree_);

@@ -48,7 +48,7 @@ Phylo_Node* Common_Nodes_Btw_Two_Edges(const Phylo_Edge* e1, const Phylo_Edge* e
   }
   Sorrel_Printf("\n. First edge = %d (%d %d); Second edge = %d (%d %d)\n", e1->num, e1->left->num,
                 e1->rght->num, e2->num, e2->left->num, e2->rght->num);
-  InternalError("utilities", __LINE__);
+  InternalError();
 }
 
 Phylo_Edge* Find_Edge_With_Label(std::string_view label, Phylo_Tree& tree) {

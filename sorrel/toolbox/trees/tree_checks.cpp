@@ -5,8 +5,6 @@
 namespace sorrel {
 namespace {
 
-constexpr const char* kUnit = "utilities";
-
 bool AreOrdered(const Phylo_Node* end, const std::array<int, 2>& dirs) {
   return end->is_tip || end->v[dirs[0]]->num >= end->v[dirs[1]]->num;
 }
@@ -20,12 +18,12 @@ void Check_Dirs(const Phylo_Tree& tree) {
     if (!AreOrdered(left, edge.left_dirs)) {
       Sorrel_Printf("\n. Edge %d ; v1=%d v2=%d", edge.num, left->v[edge.left_dirs[0]]->num,
                     left->v[edge.left_dirs[1]]->num);
-      InternalError(kUnit, __LINE__);
+      InternalError();
     }
     if (!AreOrdered(rght, edge.rght_dirs)) {
       Sorrel_Printf("\n. Edge %d ; v3=%d v4=%d", edge.num, rght->v[edge.rght_dirs[0]]->num,
                     rght->v[edge.rght_dirs[1]]->num);
-      InternalError(kUnit, __LINE__);
+      InternalError();
     }
   }
 }
