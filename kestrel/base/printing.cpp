@@ -78,8 +78,6 @@ std::string KsPrintNum(double x) {
                              : common::Format("%.*f", settings.precision, x);
 }
 
-void AddToPrintString(std::string_view text) { printString += text; }
-
 bool IsAtTerminal() { return isatty(STDIN_FILENO) != 0; }
 
 void WaitForReturn() {

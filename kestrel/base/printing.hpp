@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <string>
-#include <string_view>
 
 #include "kestrel/base/types.hpp"
 
@@ -24,10 +23,6 @@ namespace kestrel {
 
 // The number as the user wants to see it: settings.precision digits, with or without exponent.
 std::string KsPrintNum(double x);
-
-// The text of one sample, tree or checkpoint section while it is put together.
-inline std::string printString;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
-void AddToPrintString(std::string_view text);
 
 bool IsAtTerminal();  // whether somebody types the input
 

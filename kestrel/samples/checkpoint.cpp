@@ -73,14 +73,8 @@ bool IsFirstWithTree(const Param& param) {
 std::string Newick(const Param& param, int slot, const BinaryTree& tree) {
   const bool hasEvents = param.paramType == PARAM_BRLENS && !param.subParams.empty() &&
                          param.subParams[0]->paramType == PARAM_CPPEVENTS;
-  printString.clear();
-  if (hasEvents) {
-    WriteEventTreeToPrintString(tree.root->left, slot, param, YES);
-  } else {
-    WriteTreeToPrintString(param, slot, tree.root->left, param.paramType != PARAM_TOPOLOGY,
-                           tree.isRooted);
-  }
-  return std::exchange(printString, {});
+  if (hasEvents) return EventTreeText(tree.root->left, slot, param, YES);
+  return TreeText(param, slot, tree.root->left, param.paramType != PARAM_TOPOLOGY, tree.isRooted);
 }
 
 std::string TreeLine(const Param& param, int slot) {

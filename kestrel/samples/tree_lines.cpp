@@ -65,13 +65,6 @@ std::string Rootedness(const Param& param, const BinaryTree& tree, int chain) {
   return " = [&R] [&clockrate=" + KsPrintNum(rate) + "] ";
 }
 
-std::string Newick(const Param& param, const BinaryTree& tree, int chain) {
-  printString.clear();
-  WriteTreeToPrintString(param, chain, tree.root->left, param.paramType != PARAM_TOPOLOGY,
-                         tree.isRooted);
-  return std::exchange(printString, {});
-}
-
 }  // namespace
 
 std::vector<const Param*> TopologyParams() {
@@ -124,7 +117,9 @@ std::string PrintTree(const Param& param, int chain, int generation) {
   std::optional<OrderedTree> order;
   if (chainParams.orderTaxa) order.emplace(tree, Outgroup(param));
   return common::Format("   tree gen.%d", generation) + BranchValueNames(param, "") +
-         Rootedness(param, tree, chain) + Newick(param, tree, chain) + ";\n";
+         Rootedness(param, tree, chain) +
+         TreeText(param, chain, tree.root->left, param.paramType != PARAM_TOPOLOGY, tree.isRooted) +
+         ";\n";
 }
 
 }  // namespace kestrel

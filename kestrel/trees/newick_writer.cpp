@@ -1,6 +1,5 @@
 #include "kestrel/trees/newick_writer.hpp"
 
-#include <string>
 #include <vector>
 
 #include "common/format.hpp"
@@ -108,8 +107,8 @@ const Param* PopSizesOf(const Param& param) {
 
 }  // namespace
 
-void WriteTreeToPrintString(const Param& param, int chain, const TreeNode* node, bool showBrlens,
-                            bool isRooted) {
+std::string TreeText(const Param& param, int chain, const TreeNode* node, bool showBrlens,
+                     bool isRooted) {
   const ClockComments clocks(param, chain);
   const Param* popSize = PopSizesOf(param);
   const auto describe = [&](const TreeNode& p) {
@@ -129,15 +128,14 @@ void WriteTreeToPrintString(const Param& param, int chain, const TreeNode* node,
     rootTip = ',' + std::to_string(node->anc->index + 1);
     if (showBrlens) rootTip += LengthText(node->length);
   }
-  AddToPrintString(Newick(*node, rootTip, describe));
+  return Newick(*node, rootTip, describe);
 }
 
-void WriteEventTreeToPrintString(const TreeNode* node, int chain, const Param& param,
-                                 bool printAll) {
+std::string EventTreeText(const TreeNode* node, int chain, const Param& param, bool printAll) {
   const ClockComments clocks(param, chain);
-  AddToPrintString(Newick(*node, "", [&](const TreeNode& p) {
+  return Newick(*node, "", [&](const TreeNode& p) {
     return IsTop(p) ? "" : LengthText(p.length) + clocks.All(p.index, printAll);
-  }));
+  });
 }
 
 void WriteEventTree(const TreeNode* node, int chain, const Param& param) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <string>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/params.hpp"
@@ -10,11 +11,10 @@ namespace kestrel {
 
 // All start from the root's child and name the tips by number, from 1. `chain` gives the values
 // that stand in comments.
-void WriteTreeToPrintString(const Param& param, int chain, const TreeNode* node, bool showBrlens,
-                            bool isRooted);
+std::string TreeText(const Param& param, int chain, const TreeNode* node, bool showBrlens,
+                     bool isRooted);
 // With every relaxed-clock value, for checkpoints; printAll adds the events themselves.
-void WriteEventTreeToPrintString(const TreeNode* node, int chain, const Param& param,
-                                 bool printAll);
+std::string EventTreeText(const TreeNode* node, int chain, const Param& param, bool printAll);
 void WriteEventTree(const TreeNode* node, int chain, const Param& param);  // on standard output
 void WriteEvolTree(const TreeNode* node, int chain, const Param& param);   // on standard output
 void WriteTopologyToFile(std::FILE* file, const TreeNode* node, bool isRooted);

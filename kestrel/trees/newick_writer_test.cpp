@@ -49,13 +49,10 @@ class NewickWriterTest : public testing::Test {
     settings = {};
     chainStates = {};
     modelSettings.clear();
-    printString.clear();
   }
 
   std::string Write(const Param& param, const TreePtr& tree, bool showBrlens) {
-    printString.clear();
-    WriteTreeToPrintString(param, kChain, tree->root->left, showBrlens, tree->isRooted);
-    return printString;
+    return TreeText(param, kChain, tree->root->left, showBrlens, tree->isRooted);
   }
 
   Param events_, rates_, popSize_, brlens_, species_;
@@ -77,9 +74,7 @@ TEST_F(NewickWriterTest, BranchesCarryTheirClockValues) {
             ":1.000[&E Cppevents 2][&B Cppevents 3.000][&B Igrbrlens 13.000]"
             ",3:2.000[&E Cppevents 0][&B Cppevents 2.000][&B Igrbrlens 12.000])");
 
-  printString.clear();
-  WriteEventTreeToPrintString(tree->root->left, kChain, brlens_, YES);
-  EXPECT_EQ(printString,
+  EXPECT_EQ(EventTreeText(tree->root->left, kChain, brlens_, YES),
             "((1:1.000[&E Cppevents 0][&B Igrbrlens 10.000],2:1.000[&E Cppevents 0]"
             "[&B Igrbrlens 11.000]):1.000[&E Cppevents 2: (0.250 2.000,0.500 0.500)]"
             "[&B Igrbrlens 13.000],3:2.000[&E Cppevents 0][&B Igrbrlens 12.000])");
