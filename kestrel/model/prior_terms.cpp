@@ -181,18 +181,13 @@ KesFlt LnBranchLengths(const Term& term) {
   }
 }
 
-// The nodes of a rooted tree whose branches a relaxed clock gives rates to.
-std::span<TreeNode* const> Branches(const BinaryTree& tree) {
-  return std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
-}
-
 KesFlt LnCppEvents(const Term& term) {
   const KesFlt rate = term.state.Value(term.model.cppRateParam, 1.0);
   const KesFlt sigma = term.state.Value(term.model.cppMultDevParam, 1.0);
   const std::span<const BranchEvents> events = term.state.Events(term.param);
   const BinaryTree& tree = term.state.Tree(term.param);
   KesFlt sum = -rate * TreeLen(tree);
-  for (const TreeNode* node : Branches(tree)) {
+  for (const TreeNode* node : NodesWithBranch(tree)) {
     for (const CppEvent& event : events[node->index]) {
       sum += std::log(rate) + LnProbLogNormal(0.0, sigma, event.rateMult);
     }
@@ -203,7 +198,7 @@ KesFlt LnCppEvents(const Term& term) {
 KesFlt LnTk02Rates(const Term& term) {
   const KesFlt variance = term.state.Value(term.model.tk02VarParam, 1.0);
   KesFlt sum = 0.0;
-  for (const TreeNode* node : Branches(term.state.Tree(term.param))) {
+  for (const TreeNode* node : NodesWithBranch(term.state.Tree(term.param))) {
     sum += LnProbTK02LogNormal(term.values[node->anc->index], variance * node->length,
                                term.values[node->index]);
   }
@@ -213,7 +208,7 @@ KesFlt LnTk02Rates(const Term& term) {
 KesFlt LnIgrLengths(const Term& term) {
   const KesFlt variance = term.state.Value(term.model.igrVarParam, 1.0);
   KesFlt sum = 0.0;
-  for (const TreeNode* node : Branches(term.state.Tree(term.param))) {
+  for (const TreeNode* node : NodesWithBranch(term.state.Tree(term.param))) {
     sum += LnProbTruncGamma(node->length / variance, 1.0 / variance, term.subValues[node->index],
                             kMinBranchLength, kMaxBranchLength);
   }

@@ -6,15 +6,12 @@
 #include <vector>
 
 #include "kestrel/model/derived_values.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/polytomous_tree.hpp"
 #include "kestrel/trees/tree_splits.hpp"
 
 namespace kestrel {
 namespace {
-
-std::span<TreeNode* const> Branches(const BinaryTree& tree) {
-  return std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
-}
 
 KesFlt ProductOf(const BranchEvents& events) {
   KesFlt product = 1.0;
@@ -90,7 +87,7 @@ void UpdateCppEvolLengths(const Param& param, const TreeNode* node, EditableStat
 
 void UpdateTK02EvolLengths(const Param& param, EditableState& state) {
   const ParamRow row = state.Change(param);
-  for (const TreeNode* node : Branches(state.Tree(param))) {
+  for (const TreeNode* node : NodesWithBranch(state.Tree(param))) {
     const KesFlt rate = (row.values[node->index] + row.values[node->anc->index]) / 2.0;
     row.subValues[node->index] = node->length * rate;
   }
@@ -98,7 +95,7 @@ void UpdateTK02EvolLengths(const Param& param, EditableState& state) {
 
 void UpdateIgrBranchRates(const Param& param, EditableState& state) {
   const ParamRow row = state.Change(param);
-  for (const TreeNode* node : Branches(state.Tree(param))) {
+  for (const TreeNode* node : NodesWithBranch(state.Tree(param))) {
     row.values[node->index] = row.subValues[node->index] / node->length;
   }
 }
@@ -115,7 +112,7 @@ void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tr
   const auto givenNodes = NodesByTips(tree, NumTips(clockTree));
   if (param.paramType == PARAM_TK02BRANCHRATES) row.values[clockTree.root->left->index] = 1.0;
   // Ancestors first: a branch starts with the rate at their lower end.
-  const std::span<TreeNode* const> branches = Branches(clockTree);
+  const std::span<TreeNode* const> branches = NodesWithBranch(clockTree);
   for (auto p = branches.rbegin(); p != branches.rend(); ++p) {
     const TreeNode& node = **p;
     const PolyNode& given = *givenNodes.at(splits.SideWithout(-1, node));

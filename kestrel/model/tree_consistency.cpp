@@ -8,6 +8,7 @@
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/species_trees.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 
@@ -17,11 +18,6 @@ namespace {
 constexpr KesFlt kTolerance = 1e-6;
 
 bool AreClose(KesFlt x, KesFlt y) { return AreDoublesEqual(x, y, kTolerance); }
-
-// The nodes that have a branch.
-std::span<TreeNode* const> Branches(const BinaryTree& tree) {
-  return std::span(tree.allDownPass).first(tree.allDownPass.size() - (tree.isRooted ? 2 : 1));
-}
 
 bool HasRootIndices(const BinaryTree& tree) {
   if (tree.root->index != tree.nNodes - 1) {
@@ -71,7 +67,7 @@ bool AreTk02LengthsRight(const BinaryTree& tree, std::span<const KesFlt> rates,
     PrintMessage("TK02 relaxed clock mismatch in root rate, which is %e\n", rootRate);
     return NO;
   }
-  return std::ranges::all_of(Branches(tree), [&](const TreeNode* node) {
+  return std::ranges::all_of(NodesWithBranch(tree), [&](const TreeNode* node) {
     const KesFlt rate = (rates[node->index] + rates[node->anc->index]) / 2.0;
     if (AreClose(lengths[node->index], node->length * rate)) return YES;
     PrintMessage("TK02 relaxed clock mismatch in branch %d\n", node->index);
@@ -81,7 +77,7 @@ bool AreTk02LengthsRight(const BinaryTree& tree, std::span<const KesFlt> rates,
 
 bool AreIgrLengthsRight(const BinaryTree& tree, std::span<const KesFlt> rates,
                         std::span<const KesFlt> lengths) {
-  return std::ranges::all_of(Branches(tree), [&](const TreeNode* node) {
+  return std::ranges::all_of(NodesWithBranch(tree), [&](const TreeNode* node) {
     if (AreClose(lengths[node->index], node->length * rates[node->index])) return YES;
     PrintMessage("Igr relaxed clock mismatch in branch %d\n", node->index);
     return NO;
@@ -99,7 +95,7 @@ bool IsRelaxedClockRight(const Param& clock, int chain, int state) {
 
 bool IsClockTreeRight(const Param& param, int chain, int state) {
   const BinaryTree& tree = GetTree(param, chain, state);
-  if (!std::ranges::all_of(Branches(tree), HasDepth)) return NO;
+  if (!std::ranges::all_of(NodesWithBranch(tree), HasDepth)) return NO;
   const Param* rateParam = modelSettings[param.relParts[0]].clockRateParam;
   const KesFlt clockRate = rateParam == nullptr ? 1.0 : GetParamVals(*rateParam, chain, state)[0];
   const auto hasAllowedAge = [clockRate](const TreeNode* node) {
@@ -123,7 +119,7 @@ bool IsTreeConsistent(const Param& param, int chain, int state) {
     return NO;
   }
   if (tree.isRooted && !HasRootIndices(tree)) return NO;
-  if (HasBranchLengths(param) && !std::ranges::all_of(Branches(tree), HasLength)) return NO;
+  if (HasBranchLengths(param) && !std::ranges::all_of(NodesWithBranch(tree), HasLength)) return NO;
   if (tree.isClock && !IsClockTreeRight(param, chain, state)) return NO;
   return type != PARAM_SPECIESTREE || IsSpeciesTreeConsistent(tree, chain, state);
 }

@@ -9,17 +9,10 @@
 #include "kestrel/moves/relaxed_lengths.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 
 namespace kestrel {
-namespace {
-
-// The nodes of an unrooted tree that have a branch.
-std::span<TreeNode* const> Branches(const BinaryTree& tree) {
-  return std::span(tree.allDownPass).first(tree.allDownPass.size() - 1);
-}
-
-}  // namespace
 
 BranchRange AllowedLengths(const Param& brlens) {
   if (brlens.paramId != kBrlensUniform) return {};
@@ -34,13 +27,13 @@ void MultiplyLength(KesFlt& length, KesFlt lambda, const BranchRange& range, Try
 }
 
 void Move_BrLen(Try& attempt) {
-  const std::span<TreeNode* const> branches = Branches(attempt.now.Edit(attempt.param));
+  const std::span<TreeNode* const> branches = NodesWithBranch(attempt.now.Edit(attempt.param));
   TreeNode& node = *branches[RandomIndex(static_cast<int>(branches.size()), attempt.seed)];
   MultiplyLength(node.length, attempt.tuning[0], AllowedLengths(attempt.param), attempt);
 }
 
 void Move_TreeLen(Try& attempt) {
-  const std::span<TreeNode* const> branches = Branches(attempt.now.Edit(attempt.param));
+  const std::span<TreeNode* const> branches = NodesWithBranch(attempt.now.Edit(attempt.param));
   const BranchRange range = AllowedLengths(attempt.param);
   const KesFlt lnFactor = attempt.tuning[0] * (RandomNumber(attempt.seed) - 0.5);
   const KesFlt factor = std::exp(lnFactor);
@@ -86,9 +79,8 @@ void Move_TreeStretch(Try& attempt) {
     if (age < ages.min || age > ages.max) attempt.abortMove = YES;
   }
   SetClockBrlens(tree);
-  const auto branches = std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
   const auto fits = [](const TreeNode* node) { return BranchRange().Holds(node->length); };
-  if (attempt.abortMove || !std::ranges::all_of(branches, fits)) {
+  if (attempt.abortMove || !std::ranges::all_of(NodesWithBranch(tree), fits)) {
     attempt.abortMove = YES;
     return;
   }

@@ -139,8 +139,7 @@ void KeepRootIndex(const BinaryTree& tree, TreeNode& formerRoot) {
 }
 
 bool HasLengths(const BinaryTree& tree) {
-  const auto branches = std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
-  return std::ranges::all_of(branches,
+  return std::ranges::all_of(NodesWithBranch(tree),
                              [](const TreeNode* node) { return node->length >= kMinBranchLength; });
 }
 

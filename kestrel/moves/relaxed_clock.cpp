@@ -9,6 +9,7 @@
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/numerics/prior_densities.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 
 namespace kestrel {
 namespace {
@@ -16,13 +17,8 @@ namespace {
 constexpr KesFlt kLeastVariance = 1e-5F;
 constexpr KesFlt kMostVariance = 100'000.0;
 
-// All but those of the root and of its only child, which have no rate of their own.
-std::span<TreeNode* const> Branches(const BinaryTree& tree) {
-  return std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
-}
-
 const TreeNode& RandomBranch(Try& attempt) {
-  const std::span<TreeNode* const> branches = Branches(attempt.now.Tree(attempt.param));
+  const std::span<TreeNode* const> branches = NodesWithBranch(attempt.now.Tree(attempt.param));
   return *branches[RandomIndex(static_cast<int>(branches.size()), attempt.seed)];
 }
 
@@ -35,7 +31,7 @@ struct EventPlace {
 
 EventPlace RandomEvent(Try& attempt) {
   const ParamRow row = attempt.now.Change(attempt.param);
-  const std::span<TreeNode* const> branches = Branches(attempt.now.Tree(attempt.param));
+  const std::span<TreeNode* const> branches = NodesWithBranch(attempt.now.Tree(attempt.param));
   std::size_t total = 0;
   for (const TreeNode* node : branches) total += row.events[node->index].size();
   if (total == 0) {

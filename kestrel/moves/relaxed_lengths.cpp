@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kestrel/moves/branch_lengths.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/links.hpp"
 
 namespace kestrel {
@@ -20,7 +21,7 @@ std::vector<LengthChange> ChangedBranches(const BinaryTree& now, const BinaryTre
   std::vector<KesFlt> former(before.nodes.size());
   for (const TreeNode* node : before.allDownPass) former[node->index] = node->length;
   std::vector<LengthChange> changes;
-  for (const TreeNode* node : std::span(now.allDownPass).first(now.allDownPass.size() - 2)) {
+  for (const TreeNode* node : NodesWithBranch(now)) {
     const KesFlt length = former[node->index];
     if (node->length != length) changes.push_back({node->index, node->length / length});
   }

@@ -72,8 +72,8 @@ void Move_ExtSS(Try& attempt) {
   Seed& seed = attempt.seed;
   BinaryTree& tree = attempt.now.Edit(attempt.param);
   // The branch above a random node, and the end of it beyond which the other subtree is sought.
-  const int numBranches = static_cast<int>(tree.allDownPass.size()) - 1;
-  TreeNode* from = tree.allDownPass[RandomIndex(numBranches, seed)];
+  const std::span branches = NodesWithBranch(tree);
+  TreeNode* from = branches[RandomIndex(static_cast<int>(branches.size()), seed)];
   TreeNode* to = from->anc;
   const bool isInner = from->right != nullptr && to->right != nullptr;
   if (to->right == nullptr || (isInner && RandomNumber(seed) < 0.5)) std::swap(from, to);

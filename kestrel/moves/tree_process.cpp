@@ -6,6 +6,7 @@
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/moves/branch_lengths.hpp"
 #include "kestrel/moves/value_steps.hpp"
+#include "kestrel/trees/binary_tree.hpp"
 
 namespace kestrel {
 namespace {
@@ -27,7 +28,7 @@ bool FollowsClock(const Param& param, const Param& clockRate, const ChainState& 
 // Multiplies all depths and lengths. Relaxed clocks keep their effective lengths or their rates.
 void ScaleTree(Try& attempt, const Param& param, KesFlt factor) {
   const BinaryTree& tree = attempt.now.Edit(param);
-  const std::span branches = std::span(tree.allDownPass).first(tree.allDownPass.size() - 2);
+  const std::span branches = NodesWithBranch(tree);
   for (TreeNode* node : branches) {
     node->nodeDepth *= factor;
     node->length *= factor;

@@ -17,11 +17,6 @@ TreePtr TreeWithNodes(int numTaxa, int memnodes) {
   return tree;
 }
 
-// The real root of a rooted tree has no branch.
-bool HasLength(const BinaryTree& tree, const TreeNode& node) {
-  return node.anc != nullptr && !(tree.isRooted && node.anc == tree.root);
-}
-
 void MarkAll(TreeNode* node, bool marked) {
   for (TreeNode* p = FirstBelow(node); p != nullptr; p = NextBelow(p, node)) p->marked = marked;
 }
@@ -101,16 +96,19 @@ Status MoveCalculationRoot(BinaryTree& tree, int tipIndex) {
   return NO_ERROR;
 }
 
+std::span<TreeNode* const> NodesWithBranch(const BinaryTree& tree) {
+  return std::span(tree.allDownPass).first(tree.allDownPass.size() - (tree.isRooted ? 2 : 1));
+}
+
 KesFlt TreeLen(const BinaryTree& tree) {
   KesFlt sum = 0.0;
-  for (const TreeNode* node : tree.allDownPass) {
-    if (HasLength(tree, *node)) sum += node->length;
-  }
+  for (const TreeNode* node : NodesWithBranch(tree)) sum += node->length;
   return sum;
 }
 
 void InitBrlens(BinaryTree& tree, KesFlt length) {
-  for (TreeNode* node : tree.allDownPass) node->length = HasLength(tree, *node) ? length : 0.0;
+  tree.root->length = tree.root->left->length = 0.0;
+  for (TreeNode* node : NodesWithBranch(tree)) node->length = length;
 }
 
 int Dex(const TreeNode* node) { return node == nullptr ? -1 : node->index; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/tree.hpp"
 
@@ -18,6 +20,9 @@ void ResetTreeNode(TreeNode& node);
 
 // An unrooted tree gets the tip with this index as its root. ERROR when there is none.
 Status MoveCalculationRoot(BinaryTree& tree, int tipIndex);
+
+// Children before their ancestor. The root has no branch, nor has the real root of a rooted tree.
+std::span<TreeNode* const> NodesWithBranch(const BinaryTree& tree);
 
 KesFlt TreeLen(const BinaryTree& tree);
 void InitBrlens(BinaryTree& tree, KesFlt length);  // every branch that has a length gets this one
