@@ -1,37 +1,11 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
-#include <string>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
 
 namespace kestrel {
-
-// One flag for each kind of buffer that lives longer than a command: whoever fills the buffer sets
-// it, whoever empties the buffer clears it. Quit names the flags that are still set.
-enum Allocation {
-  ALLOC_MATRIX = 0,
-  ALLOC_CHARINFO = 2,
-  ALLOC_CHARSETS = 3,
-  ALLOC_TAXA = 4,
-  ALLOC_PARTITIONS = 6,
-  ALLOC_PARTITIONVARS = 7,
-  ALLOC_TAXASETS = 8,
-  ALLOC_CONSTRAINTS = 9,
-  ALLOC_PARAMS = 31,
-  ALLOC_COMPMATRIX = 39,
-  ALLOC_PARAMVALUES = 46,
-  ALLOC_MCMCTREES = 47,
-  ALLOC_MOVES = 48,
-  ALLOC_MODEL = 83,
-  ALLOC_STDSTATEFREQS = 84,
-  ALLOC_PRINTPARAM = 85,
-  ALLOC_SPECIESPARTITIONS = 89,
-};
-// NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
-inline std::array<bool, 92> memAllocs{};
 
 void ReportOutOfMemory();
 

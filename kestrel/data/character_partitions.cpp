@@ -148,7 +148,6 @@ Status SetPartition(int p) {
   modelParams = std::move(newParams);
   modelSettings = std::move(newSettings);
   links = std::move(newLinks);
-  memAllocs[ALLOC_MODEL] = YES;
   return NO_ERROR;
 }
 

@@ -3,7 +3,6 @@
 #include <string>
 #include <utility>
 
-#include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/model/chain_trees.hpp"
@@ -38,10 +37,6 @@ void ForgetAnalysis() {
   compressedData = {};
   modelSettings.assign(modelSettings.size(), {});
   analysis = {};
-  for (const Allocation buffer : {ALLOC_MOVES, ALLOC_MCMCTREES, ALLOC_PARAMVALUES,
-                                  ALLOC_STDSTATEFREQS, ALLOC_PARAMS, ALLOC_COMPMATRIX}) {
-    memAllocs[buffer] = NO;
-  }
 }
 
 Status CheckNumberOfTaxa() {
@@ -146,7 +141,6 @@ void FreeModel() {
   ForgetAnalysis();
   modelSettings.clear();
   modelParams.clear();
-  memAllocs[ALLOC_MODEL] = NO;
   localTaxa = {};
 }
 

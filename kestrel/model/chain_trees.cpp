@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/format.hpp"
-#include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/parameter_types.hpp"
@@ -164,7 +163,6 @@ Status AllocateTreeParams() {
   const int count = NumberTrees();
   if (LinkParams() != NO_ERROR) return ERROR;
   chainStates.mcmcTree.Allocate(chainStates.numGlobalChains, count);
-  memAllocs[ALLOC_MCMCTREES] = YES;
   MakeChainTrees(0, chainStates.numGlobalChains);
   return NO_ERROR;
 }

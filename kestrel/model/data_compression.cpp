@@ -6,7 +6,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/model/division_models.hpp"
 #include "kestrel/records/characters.hpp"
@@ -151,7 +150,6 @@ void FillCompMatrix(std::span<const int> includedTaxa) {
 
 Status CompressData() {
   compressedData = {};
-  memAllocs[ALLOC_COMPMATRIX] = YES;
   compressedData.numLocalChar = NumNonExcludedChar();
   compressedData.compCharPos.assign(characters.numChar, -1);
   std::vector<int> includedTaxa;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kestrel/base/memory.hpp"
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/records/characters.hpp"
 
@@ -50,7 +49,6 @@ void Define(Param& param) {
 void SetModelParams() {
   analysis.chainHasAdgamma = NO;
   ListParams();
-  memAllocs[ALLOC_PARAMS] = YES;
   for (Param& param : params) Define(param);
 }
 

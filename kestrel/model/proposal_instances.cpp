@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/records/model_info.hpp"
@@ -42,7 +41,6 @@ void SetMoves() {
       if (Applies(moveType, param)) moves.push_back(AllocateMove(moveType, param));
     }
   }
-  memAllocs[ALLOC_MOVES] = !moves.empty();
 }
 
 std::unique_ptr<McmcMove> AllocateMove(const MoveType& moveType, const Param& param) {

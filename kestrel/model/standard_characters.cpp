@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "common/format.hpp"
-#include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/model/chain_copies.hpp"
 #include "kestrel/model/derived_values.hpp"
@@ -185,7 +184,6 @@ Status ProcessStdChars(Seed& seed) {
     rowSize += param.nStdStateFreqs;
   }
   chainStates.stdStateFreqs.Allocate(chainStates.numGlobalChains, rowSize);
-  memAllocs[ALLOC_STDSTATEFREQS] = YES;
   FillStdStateFreqs(0, chainStates.numGlobalChains, seed);
   return NO_ERROR;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kestrel/base/memory.hpp"
 #include "kestrel/model/derived_values.hpp"
 #include "kestrel/model/parameter_types.hpp"
 
@@ -24,7 +23,6 @@ void AllocateNormalParams() {
   chainStates.paramValues.Allocate(chains, values);
   chainStates.intValues.Allocate(chains, intValues);
   chainStates.cppEvents.Allocate(chains, eventNodes);
-  memAllocs[ALLOC_PARAMVALUES] = YES;
 }
 
 Status FillNormalParams(Seed& seed, int fromChain, int toChain) {

@@ -4,7 +4,6 @@
 #include <ctime>
 #include <span>
 
-#include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
 #include "kestrel/base/settings.hpp"
@@ -44,7 +43,6 @@ void InitializeKestrel() {
   parser = {};
   execution = {};
   ReinitializeKestrel();
-  memAllocs = {};
   SetUpMoveTypes();
 }
 

@@ -1,6 +1,5 @@
 #include "kestrel/records/characters.hpp"
 
-#include <array>
 #include <exception>
 
 #include "kestrel/base/memory.hpp"
@@ -10,13 +9,6 @@
 
 namespace kestrel {
 namespace {
-
-constexpr auto kCharacterBuffers = std::to_array<Allocation>(
-    {ALLOC_MATRIX, ALLOC_CHARINFO, ALLOC_CHARSETS, ALLOC_PARTITIONS, ALLOC_PARTITIONVARS});
-
-void FlagBuffers(bool held) {
-  for (const Allocation buffer : kCharacterBuffers) memAllocs[buffer] = held;
-}
 
 Status ReserveMatrix() {
   const std::size_t entries = static_cast<std::size_t>(taxa.numTaxa) * characters.numChar;
@@ -49,7 +41,6 @@ Status AllocCharacters() {
     return ERROR;
   }
   for (std::vector<int>& divisions : characters.partitionId) divisions = {0};
-  FlagBuffers(YES);
   PrintMessage("Allocated matrix\n");
   return NO_ERROR;
 }
@@ -70,9 +61,6 @@ void FreeMatrix() {
   FreeTaxa();
 }
 
-void ResetCharacterFlags() {
-  characters = {};
-  FlagBuffers(NO);
-}
+void ResetCharacterFlags() { characters = {}; }
 
 }  // namespace kestrel

@@ -1,7 +1,6 @@
 #include "kestrel/records/taxa.hpp"
 
 #include <algorithm>
-#include <array>
 
 #include "kestrel/base/memory.hpp"
 #include "kestrel/base/printing.hpp"
@@ -10,13 +9,6 @@
 
 namespace kestrel {
 namespace {
-
-constexpr auto kTaxonBuffers = std::to_array<Allocation>(
-    {ALLOC_TAXA, ALLOC_TAXASETS, ALLOC_SPECIESPARTITIONS, ALLOC_CONSTRAINTS});
-
-void FlagBuffers(bool held) {
-  for (const Allocation buffer : kTaxonBuffers) memAllocs[buffer] = held;
-}
 
 Status MakeRoom() {
   if (!taxa.taxaInfo.empty()) return ERROR;
@@ -39,7 +31,6 @@ Status AllocTaxa() {
   }
   for (int i = 0; i < taxa.numTaxa; ++i) taxa.speciespartitionId[i] = {i + 1};
   ResetTranslateTable();
-  FlagBuffers(YES);
   PrintMessage("Allocated taxon set\n");
   return NO_ERROR;
 }
@@ -56,7 +47,6 @@ void FreeTaxa() {
 void ResetTaxaFlags() {
   constraints = {};
   taxa = {};
-  FlagBuffers(NO);
 }
 
 void SetSpeciespartition(int s) {
