@@ -44,7 +44,7 @@ std::string TreeName(int index) {
 }
 
 std::string AminoAcidRates(const ModelParams& m) {
-  const auto& rates = m.aaRevMatPr == "Dirichlet" ? m.aaRevMatDir : m.aaRevMatFix;
+  const std::span<const KesFlt> rates = PriorOf(m, kAaRevMatPr).numbers;
   const bool allEqual = std::ranges::all_of(
       rates, [&](KesFlt rate) { return AreDoublesEqual(rate, rates[0], 0.00001); });
   if (!allEqual) return m.aaRevMatPr + " (use 'Showmodel' to see values set by user)";
@@ -122,8 +122,7 @@ void PrintSubstitutionPriors(const ModelParams& m) {
 
 void PrintSiteRatePriors(const ModelParams& m) {
   PrintPriors(m, {&kShapePr, &kRateCorrPr, &kPinvarPr, &kCovSwitchPr});
-  const bool isInfinite = m.symPiPr == "Fixed" && m.symBetaFix < 0.0;
-  PrintPrior(kSymDirPr, isInfinite ? "Fixed(Infinity)" : Value(kSymDirPr, m));
+  PrintPrior(kSymDirPr, HasEqualStandardFreqs(m) ? "Fixed(Infinity)" : Value(kSymDirPr, m));
 }
 
 void PrintTreePriors(const ModelParams& m) {

@@ -130,8 +130,8 @@ bool IsPrintedTree(const Param& param) {
 }
 
 bool HasNodeAges(const ModelParams& settings) {
-  return settings.nodeAgePr == "Calibrated" || settings.clockRatePr != "Fixed" ||
-         !AreDoublesEqual(settings.clockRateFix, 1.0, 1e-6);
+  return settings.nodeAgePr == "Calibrated" ||
+         !AreDoublesEqual(FixedValue(settings, kClockRatePr).value_or(0.0), 1.0, 1e-6);
 }
 
 // Both copies, without links yet. A rooted tree is a clock tree.

@@ -11,6 +11,7 @@
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
+#include "kestrel/records/priors.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/trees/calibrated_clock.hpp"
 #include "kestrel/trees/clock_trees.hpp"
@@ -78,8 +79,8 @@ Status SetRate(int chain, KesFlt requestedRate, const RateRange& range, const Mo
     return Refuse("ERROR: Calibrated trees require uncomatable clockrates for run:%d chain:%d.\n",
                   run, chainOfRun);
   }
-  if (settings.clockRatePr == "Fixed") {
-    rate = settings.clockRateFix;
+  if (const std::optional<KesFlt> fixedRate = FixedValue(settings, kClockRatePr)) {
+    rate = *fixedRate;
     if (!range.Contains(rate)) {
       return Refuse(
           "ERROR: Calibrated trees require clockrate in range from %f to %f, while clockrate prior "

@@ -131,7 +131,7 @@ KesFlt LnCoalescence(const BinaryTree& tree, int division, const ChainState& sta
   const ModelParams& settings = modelParams[division];
   const KesFlt theta = PloidyFactor(settings.ploidy) * state.Value(model.popSize, 1.0);
   const KesFlt growth =
-      settings.growthPr == "Fixed" ? settings.growthFix : state.Value(model.growthRateParam, 0.0);
+      FixedValue(settings, kGrowthPr).value_or(state.Value(model.growthRateParam, 0.0));
   return LnCoalescencePriorPr(tree, clockRate, theta, growth);
 }
 

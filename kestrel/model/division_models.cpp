@@ -8,6 +8,7 @@
 #include "kestrel/base/text.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
+#include "kestrel/records/priors.hpp"
 
 namespace kestrel {
 namespace {
@@ -44,12 +45,12 @@ int NumOmegaCats(const ModelParams& settings, const ModelInfo& info) {
 }
 
 void SetCategories(const ModelParams& settings, int division, ModelInfo& info) {
-  const bool hasEqualFreqs =
-      settings.symPiPr == "Fixed" && AreDoublesEqual(settings.symBetaFix, -1.0, 1e-5);
   info.numOmegaCats = NumOmegaCats(settings, info);
   if (info.numOmegaCats == 1) {
     if (HasParam(PARAM_SHAPE, division)) info.numGammaCats = settings.numGammaCats;
-    if (info.dataType == STANDARD && !hasEqualFreqs) info.numBetaCats = settings.numBetaCats;
+    if (info.dataType == STANDARD && !HasEqualStandardFreqs(settings)) {
+      info.numBetaCats = settings.numBetaCats;
+    }
   }
   info.numTiCats = info.numBetaCats * info.numGammaCats * info.numOmegaCats;
 }

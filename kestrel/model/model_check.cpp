@@ -11,6 +11,7 @@
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
+#include "kestrel/records/priors.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
@@ -20,7 +21,7 @@ const BinaryTree& TreeOfFirstChain(int tree) { return GetTreeFromIndex(tree, 0, 
 const ModelParams& SettingsOf(const BinaryTree& tree) { return modelParams[tree.divisions[0]]; }
 
 bool IsClockRateFixedToOne(const ModelParams& model) {
-  return model.clockRatePr == "Fixed" && AreDoublesEqual(model.clockRateFix, 1.0, 1e-6);
+  return AreDoublesEqual(FixedValue(model, kClockRatePr).value_or(0.0), 1.0, 1e-6);
 }
 
 // After a warning.

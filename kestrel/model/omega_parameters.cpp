@@ -77,25 +77,24 @@ void StartNy98(const ModelParams& settings, std::span<KesFlt> omegas, Seed& seed
   omegas[2] = positive.Start(seed) + (positive.Is(kExponential) ? 1.0 : 0.0);
 }
 
+void CopyFixed(const Prior& prior, std::span<const KesFlt> otherwise, std::span<KesFlt> values) {
+  std::ranges::copy(prior.Is(kFixed) ? prior.numbers : otherwise, values.begin());
+}
+
 Status StartOmega(const Param& param, const ParamRow& row, Seed& seed) {
   const ModelParams& settings = SettingsOf(param);
   if (settings.omegaVar == "Equal") return StartNear(param, row, seed);
   if (settings.omegaVar == "M10") {
     const std::span<KesFlt> rest = row.subValues.subspan(row.values.size());
-    const std::array<KesFlt, 2> ones = {1.0, 1.0};
-    const auto& beta = settings.m10betaPr == "Fixed" ? settings.m10betaFix : ones;
-    const auto& gamma = settings.m10gammaPr == "Fixed" ? settings.m10gammaFix : ones;
     StartFreqs(settings, rest.first(2), rest.subspan(2, 2), seed);
-    std::ranges::copy(beta, rest.begin() + 4);
-    std::ranges::copy(gamma, rest.begin() + 6);
+    CopyFixed(PriorOf(settings, kM10BetaPr), std::array{1.0, 1.0}, rest.subspan(4, 2));
+    CopyFixed(PriorOf(settings, kM10GammaPr), std::array{1.0, 1.0}, rest.subspan(6, 2));
     return NO_ERROR;  // the omegas follow from the shapes
   }
   if (settings.omegaVar == "Ny98") {
     StartNy98(settings, row.values, seed);
   } else {
-    const std::array<KesFlt, 3> spread = {0.1, 1.0, 3.0};
-    std::ranges::copy(settings.m3omegaPr == "Fixed" ? settings.m3omegaFix : spread,
-                      row.values.begin());
+    CopyFixed(PriorOf(settings, kM3OmegaPr), std::array{0.1, 1.0, 3.0}, row.values);
   }
   StartFreqs(settings, row.subValues.first(3), row.subValues.subspan(3, 3), seed);
   return NO_ERROR;

@@ -146,8 +146,7 @@ bool SameSwitchRates(const Settings& a, const Settings& b) {
 }
 
 bool SameStandardFreqs(const Settings& a, const Settings& b) {
-  const bool hasEqualFreqs = a.symPiPr == "Fixed" && AreEqual(a.symBetaFix, -1.0);
-  return (hasEqualFreqs || a.numBetaCats == b.numBetaCats) && SamePrior<kSymDirPr>(a, b);
+  return (HasEqualStandardFreqs(a) || a.numBetaCats == b.numBetaCats) && SamePrior<kSymDirPr>(a, b);
 }
 
 bool SameFreqPrior(const Settings& a, const Settings& b) {

@@ -40,7 +40,8 @@ Status CheckFixedBrlens(const ModelParams& settings, BinaryTree& tree) {
   if (!IsCalibratedClockSatisfied(tree, minRate, maxRate, 1e-6)) {
     return Refuse("Fixed branch lengths do not satisfy calibrations");
   }
-  if (settings.clockRatePr == "Fixed" && !IsRateWithin(settings.clockRateFix, minRate, maxRate)) {
+  const std::optional<KesFlt> clockRate = FixedValue(settings, kClockRatePr);
+  if (clockRate && !IsRateWithin(*clockRate, minRate, maxRate)) {
     return Refuse("Fixed branch lengths do not satisfy fixed clockrate");
   }
   return NO_ERROR;
@@ -82,9 +83,9 @@ Status StartBrlens(const Param& brlens, BinaryTree& tree, KesFlt clockRate, Seed
   if (InitClockBrlens(tree) != NO_ERROR) return ERROR;
   if (settings.clockPrior == "Speciestreecoalescence")
     return ResetRootHeight(tree, kGeneTreeHeight);
-  const bool hasFixedAge = settings.clockPrior == "Uniform" && settings.treeAgePr == "Fixed";
+  const std::optional<KesFlt> treeAge = FixedValue(settings, kTreeAgePr);
   // Without calibrations, time is measured in substitutions.
-  return hasFixedAge ? ResetRootHeight(tree, settings.treeAgeFix) : NO_ERROR;
+  return settings.clockPrior == "Uniform" && treeAge ? ResetRootHeight(tree, *treeAge) : NO_ERROR;
 }
 
 }  // namespace

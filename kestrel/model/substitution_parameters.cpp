@@ -136,7 +136,7 @@ void DefineSymDir(Param& param) {
   for (const int division : param.relParts) modelSettings[division].numModelStates = mostStates;
   DefineValue(param);
   if (mostStates > 2) ++param.paramId;
-  if (!param.printParam && AreDoublesEqual(SettingsOf(param).symBetaFix, -1.0, 1e-5)) {
+  if (HasEqualStandardFreqs(SettingsOf(param))) {
     param.paramId = kSymDirEqual;
     param.nValues = 0;
   }

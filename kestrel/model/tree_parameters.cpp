@@ -62,7 +62,7 @@ void DefineBrlens(Param& param) {
   const ModelParams& settings = SettingsOf(param);
   param.printParam = !HidesBrlens(param);
   if (settings.brlensPr == "Unconstrained") {
-    param.paramId = settings.unconstrainedPr == "Uniform" ? kBrlensUniform : kBrlensExponential;
+    param.paramId = PriorOf(settings, kUnconstrainedPr).form->id;
   } else if (IsClock(settings)) {
     param.paramId =
         kBrlensClockUniform + FormOf(settings.clockPrior, {"Uniform", "Coalescence", "Birthdeath",

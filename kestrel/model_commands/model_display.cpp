@@ -91,14 +91,14 @@ void ShowNy98Omegas(const ModelParams& division) {
 }
 
 void ShowM3Omegas(const ModelParams& division) {
-  const std::array<KesFlt, 3>& omegas = division.m3omegaFix;
-  if (!PriorOf(division, kM3OmegaPr).Is(kFixed)) {
+  const Prior prior = PriorOf(division, kM3OmegaPr);
+  if (!prior.Is(kFixed)) {
     ShowDetails({"Nonsynonymous and synonymous rates for the tree classes of",
                  "omega are exponentially distributed random variables."});
   } else {
-    ShowDetails(
-        {"Nonsynonymous/synonymous rate ratio for the three omega",
-         Format("are fixed to %1.2lf, %1.2lf, and %1.2lf.", omegas[0], omegas[1], omegas[2])});
+    ShowDetails({"Nonsynonymous/synonymous rate ratio for the three omega",
+                 Format("are fixed to %1.2lf, %1.2lf, and %1.2lf.", prior.numbers[0],
+                        prior.numbers[1], prior.numbers[2])});
   }
 }
 
@@ -121,8 +121,9 @@ void ShowOmegas(const ModelParams& division) {
 // The 190 rates of a reversible amino-acid model.
 void ShowAaRates(const ModelParams& division) {
   constexpr std::size_t kPerLine = 10;
-  const bool isDirichlet = division.aaRevMatPr == "Dirichlet";
-  const std::span<const KesFlt> rates = isDirichlet ? division.aaRevMatDir : division.aaRevMatFix;
+  const Prior prior = PriorOf(division, kAaRevMatPr);
+  const bool isDirichlet = !prior.Is(kFixed);
+  const std::span<const KesFlt> rates = prior.numbers;
   const std::string start =
       isDirichlet ? "Substitution rates have a Dirichlet(" : "Substitution rates are fixed to (";
   const int decimals = isDirichlet ? 2 : 1;
@@ -202,7 +203,7 @@ void ShowSymmetricDirichlet(const ModelParams& division) {
   const Prior prior = PriorOf(division, kSymDirPr);
   if (!prior.Is(kFixed)) {
     ShowDetails({"Symmetric Dirichlet has a " + prior.Text() + " prior"});
-  } else if (AreDoublesEqual(prior.numbers[0], -1.0, kSameValue)) {
+  } else if (HasEqualStandardFreqs(division)) {
     ShowDetails({"State frequencies are fixed to be equal"});
   } else {
     ShowDetails({"Symmetric Dirichlet is fixed to " + List(prior.numbers)});
@@ -303,7 +304,7 @@ void ShowDivision(const ModelParams& division, const ModelInfo& info) {
   ShowSetting("Datatype", kDataTypes[division.dataType]);
   if (info.dataType == CONTINUOUS) {
     const bool isIndependent =
-        division.brownCorrPr == "Fixed" && AreDoublesEqual(division.brownCorrFix, 0.0, kSameValue);
+        AreDoublesEqual(FixedValue(division, kBrownCorrPr).value_or(1.0), 0.0, kSameValue);
     ShowSetting("Model",
                 isIndependent ? "Independent Brownian motion" : "Correlated Brownian motion");
     return;

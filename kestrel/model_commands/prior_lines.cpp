@@ -38,9 +38,9 @@ Lines Ny98Lines(const ModelParams& s) {
 }
 
 Lines M3Lines(const ModelParams& s) {
-  return {s.m3omegaPr == "Exponential"
-              ? "dN1, dN2, dN3, and dS are all exponential random variables"
-              : PriorOf(s, kM3OmegaPr).Text() + " for the three selection categories",
+  const Prior prior = PriorOf(s, kM3OmegaPr);
+  return {prior.Is(kFixed) ? prior.Text() + " for the three selection categories"
+                           : "dN1, dN2, dN3, and dS are all exponential random variables",
           ClassFreqs(s, 3) + " on pi(1), pi(2), and pi(3)"};
 }
 
@@ -75,9 +75,7 @@ Lines OmegaLines(const ModelParams& s) {
 }
 
 std::string SymmetricDirichlet(const ModelParams& s) {
-  if (s.symPiPr == "Fixed" && AreDoublesEqual(s.symBetaFix, -1.0, kZero)) {
-    return "State frequencies are equal";
-  }
+  if (HasEqualStandardFreqs(s)) return "State frequencies are equal";
   return "Symmetric dirichlet with " + Lowered(PriorOf(s, kSymDirPr).Text()) +
          " variance parameter";
 }
@@ -135,9 +133,10 @@ Lines TreeAgeLines(const ModelParams& s, const std::string& indent) {
   const std::string start = indent + "Tree age ";
   if (s.clockPrior == "Birthdeath") return {start + "has a Uniform(0,infinity) distribution"};
   if (s.clockPrior != "Uniform") return {};
-  if (s.treeAgePr == "Fixed") return {start + Format("is fixed to %.3f", s.treeAgeFix)};
-  const char* const article = s.treeAgePr == "Exponential" ? "an " : "a ";
-  return {start + "has " + article + PriorOf(s, kTreeAgePr).Text(3) + " distribution"};
+  const Prior prior = PriorOf(s, kTreeAgePr);
+  if (prior.Is(kFixed)) return {start + Format("is fixed to %.3f", prior.numbers[0])};
+  const char* const article = prior.Is(kExponential) ? "an " : "a ";
+  return {start + "has " + article + prior.Text(3) + " distribution"};
 }
 
 bool HoldsAllTaxa(const BitSet& constraint) {
@@ -191,7 +190,7 @@ Lines BrlensLines(const ModelParams& s) {
 Lines PopSizeLines(const ModelParams& s) {
   Lines lines = {PriorOf(s, kPopSizePr).Text()};
   if (s.topologyPr != "Speciestree") return lines;
-  const bool isSame = s.popVarPr == "Equal" || s.popSizePr == "Fixed";
+  const bool isSame = s.popVarPr == "Equal" || PriorOf(s, kPopSizePr).Is(kFixed);
   lines.emplace_back(isSame ? "Population size the same across species tree"
                             : "Population size varies across branches in species tree");
   return lines;

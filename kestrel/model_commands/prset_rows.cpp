@@ -28,10 +28,10 @@ void ConfirmClockRate(const ModelOption& /*option*/, const std::string& value, i
 }
 
 Status CheckClockRate(int division) {
-  const ModelParams& settings = modelParams[division];
-  if (settings.clockRatePr != "Fixed") return NO_ERROR;
+  const std::optional<KesFlt> rate = FixedValue(modelParams[division], kClockRatePr);
+  if (!rate) return NO_ERROR;
   for (int chain = 0; chain < chainStates.numGlobalChains; ++chain) {
-    if (UpdateClockRate(chain, settings.clockRateFix) != NO_ERROR) return ERROR;
+    if (UpdateClockRate(chain, *rate) != NO_ERROR) return ERROR;
   }
   return NO_ERROR;
 }

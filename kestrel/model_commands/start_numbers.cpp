@@ -15,12 +15,13 @@ namespace {
 // Classes of omegas are in order, those of sites under purifying selection up to 1.
 Bounds OmegaBounds(const Param& param, std::span<const KesFlt> before) {
   if (param.paramId >= kOmegaM3) return {before.empty() ? 0.0 : before.back(), kInfinity};
-  const int form = (param.paramId - kOmegaNy98) / 2;  // of the priors
-  if (before.empty()) return {0.0, form < 3 ? 1.0 : kInfinity};
+  const ModelParams& settings = SettingsOf(param);
+  const Prior positive = PriorOf(settings, kNy98Omega3Pr);
+  if (before.empty()) return {0.0, PriorOf(settings, kNy98Omega1Pr).Is(kFixed) ? kInfinity : 1.0};
   if (before.size() == 1) return {1.0, 1.0};
-  if (form % 3 == 2) return {};  // the user fixed it, wherever that is
-  const auto& [min, max] = SettingsOf(param).ny98omega3Uni;
-  return form % 3 == 0 ? Bounds{std::max(1.0, min), max} : Bounds{1.0, kInfinity};
+  if (positive.Is(kFixed)) return {};  // the user fixed it, wherever that is
+  if (!positive.Is(kUniform)) return {1.0, kInfinity};
+  return {std::max(1.0, positive.numbers[0]), positive.numbers[1]};
 }
 
 // Numbers that have their sum but for rounding stay as they are. NO when all are 0.

@@ -144,10 +144,11 @@ class TreeStart {
 
   Status CheckClock(BinaryTree& tree) const {
     const ModelParams& model = SettingsOf(param_);
-    const bool hasFixedHeight = model.clockPrior == "Uniform" && model.treeAgePr == "Fixed" &&
-                                model.clockRatePr == "Fixed" && !tree.root->left->isDated;
-    if (hasFixedHeight &&
-        ResetRootHeight(tree, model.treeAgeFix * model.clockRateFix) != NO_ERROR) {
+    const std::optional<KesFlt> treeAge = FixedValue(model, kTreeAgePr);
+    const std::optional<KesFlt> clockRate = FixedValue(model, kClockRatePr);
+    const bool hasFixedHeight =
+        model.clockPrior == "Uniform" && treeAge && clockRate && !tree.root->left->isDated;
+    if (hasFixedHeight && ResetRootHeight(tree, *treeAge * *clockRate) != NO_ERROR) {
       return Refuse("Could not set parameter '%s' from user tree '%s'\n", Name(), UserName());
     }
     if (IsClockSatisfied(tree, 0.001)) return NO_ERROR;
@@ -166,9 +167,8 @@ class TreeStart {
     if (!IsCalibratedClockSatisfied(tree, minRate, maxRate, 0.001)) {
       return Refuse("Problem setting calibrated tree parameters\n");
     }
-    if (model.clockRatePr != "Fixed" || IsRateWithin(model.clockRateFix, minRate, maxRate)) {
-      return NO_ERROR;
-    }
+    const std::optional<KesFlt> clockRate = FixedValue(model, kClockRatePr);
+    if (!clockRate || IsRateWithin(*clockRate, minRate, maxRate)) return NO_ERROR;
     return Refuse("Fixed branch lengths do not satisfy fixed clockrate");
   }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 #include "kestrel/trees/links.hpp"
 
 namespace kestrel {
@@ -51,7 +52,7 @@ bool HasFreeDepth(const TreeNode& node, const Param& brlens) {
   if (node.isDated) return node.calib->prior != CALIB_FIXED;
   if (node.left == nullptr) return NO;
   return !IsRoot(node) || brlens.paramId != kBrlensClockUniform ||
-         modelParams[brlens.relParts[0]].treeAgePr != "Fixed";
+         !FixedValue(modelParams[brlens.relParts[0]], kTreeAgePr);
 }
 
 Range AllowedAges(const Calibration& calibration) {

@@ -465,6 +465,16 @@ Prior PriorOf(const ModelParams& settings, const PriorRow& row) {
   return {&form, form.field.Read == nullptr ? Numbers{} : form.field.Read(settings)};
 }
 
+std::optional<KesFlt> FixedValue(const ModelParams& settings, const PriorRow& row) {
+  const Prior prior = PriorOf(settings, row);
+  if (!prior.Is(kFixed)) return std::nullopt;
+  return prior.numbers[0];
+}
+
+bool HasEqualStandardFreqs(const ModelParams& settings) {
+  return FixedValue(settings, kSymDirPr).value_or(0.0) < 0.0;
+}
+
 std::string Distribution::Text(Numbers numbers, int decimals) const {
   std::string text(form);
   if (text.empty()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -116,5 +117,10 @@ struct Prior {
   }
 };
 Prior PriorOf(const ModelParams& settings, const PriorRow& row);
+
+// The number that a prior fixes the value to, if it does.
+std::optional<KesFlt> FixedValue(const ModelParams& settings, const PriorRow& row);
+// Symdirihyperpr=fixed(infinity): standard characters have equal frequencies.
+bool HasEqualStandardFreqs(const ModelParams& settings);
 
 }  // namespace kestrel

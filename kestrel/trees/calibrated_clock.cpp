@@ -9,6 +9,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/records/model_params.hpp"
+#include "kestrel/records/priors.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 
@@ -36,8 +37,8 @@ KesFlt MaximumAge(const Calibration& calibration) {
 // A fixed age of the whole tree, which counts where the root isn't dated.
 std::optional<KesFlt> FixedTreeAge(const BinaryTree& tree) {
   const ModelParams& settings = modelParams[tree.divisions[0]];
-  if (settings.clockPrior != "Uniform" || settings.treeAgePr != "Fixed") return std::nullopt;
-  return settings.treeAgeFix;
+  if (settings.clockPrior != "Uniform") return std::nullopt;
+  return FixedValue(settings, kTreeAgePr);
 }
 
 // Finds the ages of a calibrated tree. Until they are final, depths hold the youngest age that the
