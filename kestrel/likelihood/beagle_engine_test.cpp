@@ -35,26 +35,26 @@ TEST_P(BeagleModelTest, AgreesWithTheTextbookBeforeAndAfterChanges) {
       testing::internal::CaptureStdout();
       const std::vector<SitePattern> sites = SetUp(13, 29, isRooted);
       EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("Using BEAGLE resource"));
-      const KesFlt start = LogLike(kChain);
-      AcceptLikelihoods(kChain);
+      const KesFlt start = LogLike(State(), 0);
+      AcceptLikelihoods();
       EXPECT_NEAR(start, Textbook(model, sites), 1e-7 * std::abs(start));
 
-      ChainCopies copies(kChain);
+      ChainCopies copies(kSlot);
       for (const int node : {0, 14, 20}) {
         copies.Begin();
         copies.Now().Edit(*Info().brlensParam).nodes[node].length = 0.5;
         copies.FlagChanges();
-        const KesFlt changed = LogLike(kChain);
+        const KesFlt changed = LogLike(State(), 0);
         ASSERT_NEAR(changed, Textbook(model, sites), 1e-7 * std::abs(changed)) << node;
         copies.Reject();
-        ResetFlips(kChain);
+        ResetFlips();
       }
       copies.Begin();
       copies.Now().Edit(*Info().brlensParam).nodes[1].length *= 1.0 + 1e-12;
       copies.FlagChanges();
-      EXPECT_NEAR(LogLike(kChain), start, 1e-7 * std::abs(start));
+      EXPECT_NEAR(LogLike(State(), 0), start, 1e-7 * std::abs(start));
       copies.Reject();
-      ResetFlips(kChain);
+      ResetFlips();
     }
   }
 }
@@ -70,10 +70,32 @@ TEST_F(BeagleTest, RescalesOnLargeTrees) {
       beagleSettings.beagleScalingScheme = scheme;
       const TextbookModel model = GtrWithGamma();
       const std::vector<SitePattern> sites = SetUp(500, 9);
-      const KesFlt lnL = LogLike(kChain);
+      const KesFlt lnL = LogLike(State(), 0);
       EXPECT_NEAR(lnL, Textbook(model, sites), 1e-5 * std::abs(lnL));
     }
   }
+}
+
+// One chain has branches so short that it needs scalers, the other has none of them.
+TEST_F(BeagleTest, RejectedWeightsLeaveTheScalersAlone) {
+  beagleSettings.beagleFlags = kBeagleCpu | kBeagleSingle;
+  beagleSettings.beagleScalingScheme = BEAGLE_SCALE_DYNAMIC;
+  chainParams.numChains = 2;
+  chainParams.weightScheme = {20.0, 20.0, 1.0};
+  GtrWithGamma();
+  SetUp(30, 9);
+  std::ranges::copy(chainStates.paramValues.Row(kSlot, 1),
+                    chainStates.paramValues.Row(0, 0).begin());
+  for (TreeNode* node : Tree().allDownPass) node->length = 1e-4;
+  for (const int slot : {kSlot, 0, 0}) {
+    LogLike(CurrentState(slot), slot);
+    AcceptLikelihoods();
+  }
+  Info().touched = Info().allTouched = Info().cijkTouched = NO;
+  const KesFlt other = LogLike(State(), 0);
+  ResetFlips();
+  EXPECT_LT(other, -60.0 * 9);
+  EXPECT_EQ(LogLike(State(), 0), other);
 }
 
 TEST(BeagleResourcesTest, RefusesFlagsThatExcludeEachOther) {

@@ -18,17 +18,16 @@ SIMD_CLONES void CondLikeRoot_Bin(const NodeUpdate& update, BlockRange blocks) {
 }
 
 KesFlt Likelihood_Res(const SiteTask& task) {
-  const ModelInfo& info = modelSettings[task.division];
   SumSites(task);
   const KesFlt observed = 1.0 - SumOfDummies(task);
   if (!(observed >= kLikeEpsilon)) {
     return HasNoLikelihood(
-        task.division,
+        task.info.division,
         "WARNING: p(Observed) < LIKE_EPSILON - for division %d p(Observed) = %1.30lf\n",
-        task.division, observed);
+        task.info.division, observed);
   }
-  const KesFlt lnL = SumLnLikelihoods(task, info.numDummyChars, 0);
-  return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * info.numDivChars;
+  const KesFlt lnL = SumLnLikelihoods(task, task.info.numDummyChars, 0);
+  return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * task.info.numDivChars;
 }
 
 }  // namespace kestrel

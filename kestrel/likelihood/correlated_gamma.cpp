@@ -21,10 +21,10 @@ namespace {
 constexpr int kIndependent = 100;
 
 struct ModelDivision {
-  explicit ModelDivision(int number)
-      : division(number), nodes(number, ChooseKernels(number)), patterns(GetSitePatterns(number)) {}
+  explicit ModelDivision(const ModelInfo& division)
+      : info(division), nodes(info, ChooseKernels(info)), patterns(GetSitePatterns(info)) {}
 
-  int division;
+  const ModelInfo& info;
   DivisionLikelihoods nodes;
   SitePatterns patterns;
 };
@@ -74,46 +74,48 @@ class AdgammaEngine : public DivisionEngine {
         numCats_(modelSettings[divisions[0]].numGammaCats),
         sites_(FindSites(divisions)) {
     model_.reserve(divisions.size());
-    for (const int division : divisions) model_.emplace_back(division);
+    for (const int division : divisions) model_.emplace_back(modelSettings[division]);
     for (const Site& site : sites_) {
       if (site.distance < kIndependent) furthest_ = std::max(furthest_, site.distance);
     }
   }
 
-  KesFlt Evaluate(int chain) override {
+  KesFlt Evaluate(const ChainState& state, int /*weightRow*/) override {
     for (ModelDivision& division : model_) {
-      if (division.nodes.Update(chain) != NO_ERROR) return kNoLikelihood;
+      if (division.nodes.Update(state) != NO_ERROR) return kNoLikelihood;
     }
-    return CalcLike_Adgamma(chain);
+    return CalcLike_Adgamma(state);
   }
   // Every site counts once.
-  KesFlt WithWeights(int chain, int /*weightRow*/) override { return CalcLike_Adgamma(chain); }
-  void Accept(int /*chain*/) override {
+  KesFlt WithWeights(const ChainState& state, int /*weightRow*/) override {
+    return CalcLike_Adgamma(state);
+  }
+  void Accept() override {
     for (ModelDivision& division : model_) division.nodes.Accept();
   }
-  void Undo(int /*chain*/) override {
+  void Undo() override {
     for (ModelDivision& division : model_) division.nodes.Undo();
   }
 
   std::vector<std::string> ReportNames(SiteReport report) override {
     std::vector<std::string> names;
     for (const ModelDivision& division : model_) {
-      const std::vector<std::string> more = GetReportNames(report, division.division);
+      const std::vector<std::string> more = GetReportNames(report, division.info);
       names.insert(names.end(), more.begin(), more.end());
     }
     return names;
   }
-  void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values) override {
+  void AddReportValues(SiteReport report, const ChainState& state,
+                       std::vector<KesFlt>& values) override {
     for (ModelDivision& division : model_) {
-      AddDivisionReport(report, division.division, chain, division.patterns, division.nodes,
-                        values);
+      AddDivisionReport(report, division.info, state, division.patterns, division.nodes, values);
     }
   }
 
  private:
-  std::vector<PatternLikes> Likelihood_Adgamma(int chain) const;
-  std::vector<DoubleMatrix> MarkovTi(int chain) const;
-  KesFlt CalcLike_Adgamma(int chain) const;
+  std::vector<PatternLikes> Likelihood_Adgamma(const ChainState& state) const;
+  std::vector<DoubleMatrix> MarkovTi(const ChainState& state) const;
+  KesFlt CalcLike_Adgamma(const ChainState& state) const;
 
   int numCats_;
   std::vector<Site> sites_;
@@ -121,22 +123,22 @@ class AdgammaEngine : public DivisionEngine {
   std::vector<ModelDivision> model_;
 };
 
-std::vector<PatternLikes> AdgammaEngine::Likelihood_Adgamma(int chain) const {
+std::vector<PatternLikes> AdgammaEngine::Likelihood_Adgamma(const ChainState& state) const {
   std::vector<PatternLikes> likes;
   for (const ModelDivision& division : model_) {
-    const CondLikes basal = division.nodes.BasalValues(chain)[0];
-    likes.push_back({SumCategories(basal, StateWeights(*basal.group, division.division, chain)),
+    const CondLikes basal = division.nodes.BasalValues(state)[0];
+    likes.push_back({SumCategories(basal, StateWeights(*basal.group, division.info, state)),
                      basal.blocks * kBlockSites, basal.scalers});
   }
   return likes;
 }
 
 // How likely each category is followed by each other one: [distance].
-std::vector<DoubleMatrix> AdgammaEngine::MarkovTi(int chain) const {
+std::vector<DoubleMatrix> AdgammaEngine::MarkovTi(const ChainState& state) const {
   const Param& correlation = *modelSettings[Divisions()[0]].correlation;
   std::vector<DoubleMatrix> markovTi(furthest_ + 1, DoubleMatrix(numCats_));
   SetToIdentity(markovTi[0]);
-  std::span<const KesFlt> matrix = GetParamSubVals(correlation, chain, chainStates.state[chain]);
+  std::span<const KesFlt> matrix = state.SubValues(correlation);
   for (const int count : CategoryCounts(correlation)) {
     if (count == numCats_) break;
     matrix = matrix.subspan(count * count);
@@ -150,10 +152,10 @@ std::vector<DoubleMatrix> AdgammaEngine::MarkovTi(int chain) const {
 
 // The forward algorithm: `forward` holds the likelihood of all sites so far for each category of
 // the last one, `lnL` the logarithm of what it was divided by.
-KesFlt AdgammaEngine::CalcLike_Adgamma(int chain) const {
+KesFlt AdgammaEngine::CalcLike_Adgamma(const ChainState& state) const {
   constexpr KesFlt kSmall = 1e-100;
-  const std::vector<PatternLikes> likes = Likelihood_Adgamma(chain);
-  const std::vector<DoubleMatrix> markovTi = MarkovTi(chain);
+  const std::vector<PatternLikes> likes = Likelihood_Adgamma(state);
+  const std::vector<DoubleMatrix> markovTi = MarkovTi(state);
   std::vector<KesFlt> forward(numCats_, 1.0);
   std::vector<KesFlt> next(numCats_);
   KesFlt lnL = 0.0;

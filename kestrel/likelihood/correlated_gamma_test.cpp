@@ -42,7 +42,7 @@ class CorrelatedGammaTest : public KestrelTest,
     SitePattern site;
     for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {
       const int pattern = compressedData.compCharPos[character] - info.firstCompChar;
-      site.push_back(TipStates(division, taxon, pattern));
+      site.push_back(TipStates(info, taxon, pattern));
     }
     return std::exp(
         TextbookPruning({{q}, {1.0}, pi}, n).LnLikelihood(GetTreeFromIndex(0, 0, 0), site));
@@ -78,13 +78,12 @@ TEST_P(CorrelatedGammaTest, SumsOverAllHiddenRates) {
       NO_ERROR)
       << printed;
   chainStates.numLocalChains = 1;
-  chainStates.chainId = {0};
   const Param& correlation = *modelSettings[0].correlation;
   AutodGamma(GetParamSubVals(correlation, 0, 0), 0.6, 2);
   std::ranges::copy(std::array{0.2, 1.8}, GetParamSubVals(*modelSettings[0].shape, 0, 0).begin());
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
-  EXPECT_NEAR(divisionEngines[0]->LogLike(0), std::log(Sum(GetParam().sites, 0, 0)), 1e-5);
+  EXPECT_NEAR(divisionEngines[0]->LogLike({0, 0}, 0), std::log(Sum(GetParam().sites, 0, 0)), 1e-5);
 }
 
 using SharedCorrelationTest = KestrelTest;
@@ -102,10 +101,9 @@ TEST_F(SharedCorrelationTest, DivisionsMayHaveDifferentNumbersOfCategories) {
     settings.globalSeed = 5;  // for the same start tree
     EXPECT_EQ(Execute(std::string(command) + " showparams;"), NO_ERROR) << printed;
     chainStates.numLocalChains = 1;
-    chainStates.chainId = {0};
     EXPECT_EQ(SetUpLikelihoods(), NO_ERROR);
     TouchAllPartitions();
-    const KesFlt result = LogLike(0);
+    const KesFlt result = LogLike({0, 0}, 0);
     FreeLikelihoods();
     return result;
   };

@@ -6,7 +6,6 @@
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
-#include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
@@ -30,33 +29,32 @@ void ForgetWarnings() { warnedOf.clear(); }
 DivisionEngine::DivisionEngine(std::vector<int> divisions)
     : divisions_(std::move(divisions)), last_(chainStates.numLocalChains) {}
 
-KesFlt DivisionEngine::LogLike(int chain) {
-  LastValue& last = last_[chain];
-  const int weightRow = WeightRow(chain);
+KesFlt DivisionEngine::LogLike(const ChainState& state, int weightRow) {
+  LastValue& last = last_[state.Slot()];
   const bool isTouched = last.weightRow < 0 || std::ranges::any_of(divisions_, [](int division) {
                            return modelSettings[division].touched;
                          });
   if (!isTouched && last.weightRow == weightRow) return last.lnL;
-  if (!isTried_) beforeTry_ = last;
-  isTried_ = YES;
-  last = {isTouched ? Evaluate(chain) : WithWeights(chain, weightRow), weightRow};
+  if (tried_ < 0) beforeTry_ = last;
+  tried_ = state.Slot();
+  last = {isTouched ? Evaluate(state, weightRow) : WithWeights(state, weightRow), weightRow};
   return last.lnL;
 }
 
-void DivisionEngine::EndTry(int chain, bool isAccepted) {
-  if (!isTried_) return;
-  isTried_ = NO;
+void DivisionEngine::EndTry(bool isAccepted) {
+  if (tried_ < 0) return;
   if (isAccepted) {
-    Accept(chain);
+    Accept();
   } else {
-    Undo(chain);
-    last_[chain] = beforeTry_;
+    Undo();
+    last_[tried_] = beforeTry_;
   }
+  tried_ = -1;
 }
 
 std::vector<std::string> DivisionEngine::ReportNames(SiteReport /*report*/) { return {}; }
 
-void DivisionEngine::AddReportValues(SiteReport /*report*/, int /*chain*/,
+void DivisionEngine::AddReportValues(SiteReport /*report*/, const ChainState& /*state*/,
                                      std::vector<KesFlt>& /*values*/) {}
 
 }  // namespace kestrel

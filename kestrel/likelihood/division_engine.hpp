@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/chain_state.hpp"
 
 namespace kestrel {
 
@@ -21,7 +22,7 @@ enum class SiteReport { kSiteRates, kPosSel, kSiteOmegas, kAncStates };
 
 // Computes the likelihood of one division for a run, or of several whose sites depend on each
 // other. The program's own kernels, the BEAGLE library, parsimony and autocorrelated gamma rates
-// are engines. Chains are local chains of this process.
+// are engines. Slots are those of this process.
 class DivisionEngine {
  public:
   explicit DivisionEngine(std::vector<int> divisions);
@@ -31,27 +32,28 @@ class DivisionEngine {
 
   const std::vector<int>& Divisions() const { return divisions_; }
 
-  // ln likelihood of the chain's current state: the last value, unless a division is touched or the
-  // chain has come to another position in its run.
-  KesFlt LogLike(int chain);
-  void EndTry(int chain, bool isAccepted);
-  KesFlt LastLnL(int chain) const { return last_[chain].lnL; }  // of the last state, between tries
+  // ln likelihood of the current state in a slot: the last value, unless a division is touched or
+  // the site weights are those of another position in the run.
+  KesFlt LogLike(const ChainState& state, int weightRow);
+  void EndTry(bool isAccepted);
+  KesFlt LastLnL(int slot) const { return last_[slot].lnL; }  // of the last state, between tries
 
   // For LogLike and EndTry, which call them at the right times.
-  // ln likelihood of the chain's current state. Computes only what the flags of the divisions and
+  // ln likelihood of the current state in a slot. Computes only what the flags of the divisions and
   // of the tree's nodes ask for: everything for a division that is allTouched, else nodes with
   // updateCl and branches with updateTi. kNoLikelihood when there is no value.
-  virtual KesFlt Evaluate(int chain) = 0;
-  // The same state under the site weights of another position in the run. Changes nothing.
-  virtual KesFlt WithWeights(int chain, int weightRow) = 0;
+  virtual KesFlt Evaluate(const ChainState& state, int weightRow) = 0;
+  // The state of the last evaluation under other site weights. Changes nothing.
+  virtual KesFlt WithWeights(const ChainState& state, int weightRow) = 0;
   // Ends a try: keeps what Evaluate computed, or goes back to what was there before.
-  virtual void Accept(int chain) = 0;
-  virtual void Undo(int chain) = 0;
+  virtual void Accept() = 0;
+  virtual void Undo() = 0;
 
-  // Columns of a site report, and their values for the chain's current state; none unless the
+  // Columns of a site report, and their values for the current state in a slot; none unless the
   // settings of a division ask for it.
   virtual std::vector<std::string> ReportNames(SiteReport report);
-  virtual void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values);
+  virtual void AddReportValues(SiteReport report, const ChainState& state,
+                               std::vector<KesFlt>& values);
 
  private:
   struct LastValue {
@@ -60,9 +62,9 @@ class DivisionEngine {
   };
 
   std::vector<int> divisions_;
-  std::vector<LastValue> last_;  // [chain]
+  std::vector<LastValue> last_;  // [slot]
   LastValue beforeTry_;
-  bool isTried_ = NO;  // evaluated since the last try ended
+  int tried_ = -1;  // the slot whose state was evaluated since the last try ended
 };
 
 // One engine after another in the order of their first divisions. A run makes them and destroys

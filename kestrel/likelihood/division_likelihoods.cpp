@@ -68,24 +68,20 @@ void FillTable(const PatternGroup& patterns, const TipCodes& tip, const CondLike
   }
 }
 
-const BinaryTree& TreeOf(int division, int chain, int state) {
-  return GetTree(*modelSettings[division].brlensParam, chain, state);
-}
-
 }  // namespace
 
-DivisionLikelihoods::DivisionLikelihoods(int division, const DivisionKernels& kernels)
-    : division_(division), kernels_(kernels), isComplete_(chainStates.numLocalChains) {
+DivisionLikelihoods::DivisionLikelihoods(const ModelInfo& info, const DivisionKernels& kernels)
+    : info_(info), kernels_(kernels), isComplete_(chainStates.numLocalChains) {
   NodeBuffer node;
-  for (const PatternGroup& patterns : GetPatternGroups(division)) AddGroup(patterns, node);
-  const int chains = chainStates.numLocalChains;
-  const BinaryTree& tree = TreeOf(division, 0, 0);
-  nodes_ = {chains, tree.nIntNodes, [&node](int /*slot*/, int /*node*/) { return node; }};
-  tiProbs_ = {chains, tree.nNodes, [this](int /*slot*/, int index) {
+  for (const PatternGroup& patterns : GetPatternGroups(info)) AddGroup(patterns, node);
+  const int slots = chainStates.numLocalChains;
+  const BinaryTree& tree = TreeOf({0, 0});
+  nodes_ = {slots, tree.nIntNodes, [&node](int /*slot*/, int /*node*/) { return node; }};
+  tiProbs_ = {slots, tree.nNodes, [this](int /*slot*/, int index) {
                 return index < localTaxa.numLocalTaxa ? rootTables_ : matrices_;
               }};
-  const int systems = modelSettings[division].cijkSpaceSize;
-  cijk_ = {chains, 1,
+  const int systems = info.cijkSpaceSize;
+  cijk_ = {slots, 1,
            [systems](int /*slot*/, int /*node*/) { return std::vector<KesFlt>(systems); }};
 }
 
@@ -109,7 +105,7 @@ void DivisionLikelihoods::AddGroup(const PatternGroup& patterns, NodeBuffer& nod
 }
 
 void DivisionLikelihoods::AddTip(int localTaxon, Group& group) const {
-  TipCodes tip = GetTipCodes(division_, localTaxon, group.patterns.patterns);
+  TipCodes tip = GetTipCodes(info_, localTaxon, group.patterns.patterns);
   // Sites after the last one show all states: their likelihood is 1.
   const auto missing = std::ranges::find(tip.sets, AllStates(group.patterns)) - tip.sets.begin();
   if (missing == std::ssize(tip.sets)) tip.sets.push_back(AllStates(group.patterns));
@@ -117,18 +113,18 @@ void DivisionLikelihoods::AddTip(int localTaxon, Group& group) const {
   group.tips.push_back(std::move(tip));
 }
 
-Status DivisionLikelihoods::UpdateEigenSystems(int chain, bool all) {
-  if (!modelSettings[division_].cijkTouched && !all) return NO_ERROR;
-  return UpDateCijk(division_, chain, [&](int part, const EigenSystem& system) {
-    cijk_.Flip(chain, 0);
-    StoreCijk(division_, part, system, cijk_.Current(chain, 0));
+Status DivisionLikelihoods::UpdateEigenSystems(const ChainState& state, bool all) {
+  if (!info_.cijkTouched && !all) return NO_ERROR;
+  return UpDateCijk(info_, state, [&](int part, const EigenSystem& system) {
+    cijk_.Flip(state.Slot(), 0);
+    StoreCijk(info_, part, system, cijk_.Current(state.Slot(), 0));
   });
 }
 
-void DivisionLikelihoods::UpdateBranch(const TreeNode& node, int chain) {
-  tiProbs_.Flip(chain, node.index);
-  Probabilities& probabilities = tiProbs_.Current(chain, node.index);
-  kernels_.TiProbs(node, division_, chain, cijk_.Current(chain, 0),
+void DivisionLikelihoods::UpdateBranch(const TreeNode& node, const ChainState& state) {
+  tiProbs_.Flip(state.Slot(), node.index);
+  Probabilities& probabilities = tiProbs_.Current(state.Slot(), node.index);
+  kernels_.TiProbs(node, info_, state, cijk_.Current(state.Slot(), 0),
                    IsTip(node) ? matrices_ : probabilities);
   if (IsTip(node)) FillTables(node.index, matrices_, probabilities);
 }
@@ -146,27 +142,30 @@ bool DivisionLikelihoods::IsCherry(const TreeNode& node) const {
   return kernels_.readsCherries && IsTip(*node.left) && IsTip(*node.right);
 }
 
-const CondLikeFlt* DivisionLikelihoods::Matrices(const TreeNode& node, int chain,
+const CondLikeFlt* DivisionLikelihoods::Matrices(const TreeNode& node, const ChainState& state,
                                                  const Group& group) const {
-  return tiProbs_.Current(chain, node.index).data() + group.patterns.matricesAt;
+  return tiProbs_.Current(state.Slot(), node.index).data() + group.patterns.matricesAt;
 }
 
-TipView DivisionLikelihoods::LookAtTip(const TreeNode& tip, int chain, const Group& group) const {
-  return {group.tips[tip.index].codes.data(), &tiProbs_.Current(chain, tip.index)[group.tableAt]};
+TipView DivisionLikelihoods::LookAtTip(const TreeNode& tip, const ChainState& state,
+                                       const Group& group) const {
+  return {group.tips[tip.index].codes.data(),
+          &tiProbs_.Current(state.Slot(), tip.index)[group.tableAt]};
 }
 
-Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain, const Group& group) const {
+Neighbour DivisionLikelihoods::Look(const TreeNode& child, const ChainState& state,
+                                    const Group& group) const {
   Neighbour view;
   if (IsTip(child)) {
-    view.tips[0] = LookAtTip(child, chain, group);
+    view.tips[0] = LookAtTip(child, state, group);
     return view;
   }
-  view.matrices = Matrices(child, chain, group);
+  view.matrices = Matrices(child, state, group);
   if (IsCherry(child)) {
     view.kind = Neighbour::kCherry;
-    view.tips = {LookAtTip(*child.left, chain, group), LookAtTip(*child.right, chain, group)};
+    view.tips = {LookAtTip(*child.left, state, group), LookAtTip(*child.right, state, group)};
   } else {
-    const NodeBuffer& node = nodes_.Current(chain, InteriorIndex(child));
+    const NodeBuffer& node = nodes_.Current(state.Slot(), InteriorIndex(child));
     view.kind = Neighbour::kInterior;
     view.values = &node.values[group.valuesAt];
     view.scalers = &node.scalers[group.scalersAt];
@@ -175,15 +174,15 @@ Neighbour DivisionLikelihoods::Look(const TreeNode& child, int chain, const Grou
 }
 
 // The values go to the node's current buffer.
-NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, const BinaryTree& tree, int chain,
+NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, const ChainState& state,
                                         const Group& group) {
-  NodeBuffer& buffer = nodes_.Current(chain, InteriorIndex(node));
+  NodeBuffer& buffer = nodes_.Current(state.Slot(), InteriorIndex(node));
   NodeUpdate update;
   update.shape = group.patterns.shape;
   update.tableWidth = group.tableWidth;
-  update.left = Look(*node.left, chain, group);
-  update.right = Look(*node.right, chain, group);
-  if (IsAtRootTip(node, tree)) {
+  update.left = Look(*node.left, state, group);
+  update.right = Look(*node.right, state, group);
+  if (const BinaryTree& tree = TreeOf(state); IsAtRootTip(node, tree)) {
     update.rootTip = {group.tips[tree.root->index].codes.data(), &rootTables_[group.tableAt]};
   }
   update.values = &buffer.values[group.valuesAt];
@@ -191,35 +190,35 @@ NodeUpdate DivisionLikelihoods::Prepare(const TreeNode& node, const BinaryTree& 
   return update;
 }
 
-Status DivisionLikelihoods::Update(int chain) {
-  const bool all = modelSettings[division_].allTouched || modelSettings[division_].cijkTouched ||
-                   !isComplete_[chain];
-  if (UpdateEigenSystems(chain, all) != NO_ERROR) return ERROR;
-  updated_ = chain;
+Status DivisionLikelihoods::Update(const ChainState& state) {
+  const bool all = info_.allTouched || info_.cijkTouched || !isComplete_[state.Slot()];
+  if (UpdateEigenSystems(state, all) != NO_ERROR) return ERROR;
+  updated_ = state.Slot();
 
-  const BinaryTree& tree = TreeOf(division_, chain, chainStates.state[chain]);
+  const BinaryTree& tree = TreeOf(state);
   std::vector<const TreeNode*> nodes;
   for (const TreeNode* node : NodesToCompute(tree, all)) {
     for (const TreeNode* child : {node->left, node->right}) {
-      if (all || child->updateTi) UpdateBranch(*child, chain);
+      if (all || child->updateTi) UpdateBranch(*child, state);
     }
-    if (IsAtRootTip(*node, tree) && (all || node->updateTi)) UpdateBranch(*node, chain);
+    if (IsAtRootTip(*node, tree) && (all || node->updateTi)) UpdateBranch(*node, state);
     if (node != tree.root->left && IsCherry(*node)) continue;
-    nodes_.Flip(chain, InteriorIndex(*node));
+    nodes_.Flip(state.Slot(), InteriorIndex(*node));
     nodes.push_back(node);
   }
   if (!tree.isRooted && !nodes.empty()) {
-    FillTables(tree.root->index, tiProbs_.Current(chain, tree.root->left->index), rootTables_);
+    FillTables(tree.root->index, tiProbs_.Current(state.Slot(), tree.root->left->index),
+               rootTables_);
   }
-  for (const Group& group : groups_) UpdateNodes(nodes, tree, chain, group);
+  for (const Group& group : groups_) UpdateNodes(nodes, state, group);
   return NO_ERROR;
 }
 
 void DivisionLikelihoods::UpdateNodes(const std::vector<const TreeNode*>& nodes,
-                                      const BinaryTree& tree, int chain, const Group& group) {
+                                      const ChainState& state, const Group& group) {
   std::vector<NodeUpdate> updates;
   updates.reserve(nodes.size());
-  for (const TreeNode* node : nodes) updates.push_back(Prepare(*node, tree, chain, group));
+  for (const TreeNode* node : nodes) updates.push_back(Prepare(*node, state, group));
 
   // A few blocks go up the whole tree before the next ones, so that a node finds its children in
   // the cache.
@@ -250,9 +249,9 @@ void DivisionLikelihoods::Undo() {
   cijk_.Undo();
 }
 
-std::vector<CondLikes> DivisionLikelihoods::BasalValues(int chain) const {
-  const TreeNode& node = *TreeOf(division_, chain, chainStates.state[chain]).root->left;
-  const NodeBuffer& buffer = nodes_.Current(chain, InteriorIndex(node));
+std::vector<CondLikes> DivisionLikelihoods::BasalValues(const ChainState& state) const {
+  const TreeNode& node = *TreeOf(state).root->left;
+  const NodeBuffer& buffer = nodes_.Current(state.Slot(), InteriorIndex(node));
   std::vector<CondLikes> values;
   for (const Group& group : groups_) {
     values.push_back({&group.patterns, group.patterns.shape, group.blocks,
@@ -261,12 +260,12 @@ std::vector<CondLikes> DivisionLikelihoods::BasalValues(int chain) const {
   return values;
 }
 
-void DivisionLikelihoods::UpdateFinalValues(int chain) {
-  const BinaryTree& tree = TreeOf(division_, chain, chainStates.state[chain]);
+void DivisionLikelihoods::UpdateFinalValues(const ChainState& state) {
+  const BinaryTree& tree = TreeOf(state);
   for (auto place = tree.intDownPass.rbegin(); place != tree.intDownPass.rend(); ++place) {
     const TreeNode& node = **place;
     common::AlignedVector<CondLikeFlt>& values = nodes_.Spare(InteriorIndex(node)).values;
-    const NodeBuffer& below = nodes_.Current(chain, InteriorIndex(node));
+    const NodeBuffer& below = nodes_.Current(state.Slot(), InteriorIndex(node));
     if (&node == tree.root->left) {
       values = below.values;
       continue;
@@ -275,16 +274,17 @@ void DivisionLikelihoods::UpdateFinalValues(int chain) {
     for (const Group& group : groups_) {
       const std::size_t at = group.valuesAt;
       if (IsCherry(node)) {
-        kernels_.CondLikeDown(Prepare(node, tree, chain, group), {0, group.blocks});
+        kernels_.CondLikeDown(Prepare(node, state, group), {0, group.blocks});
       }
       CondLikeUp({&group.patterns, group.patterns.shape, group.blocks, &below.values[at], nullptr},
-                 Matrices(node, chain, group), &ancestor.values[at], &values[at]);
+                 Matrices(node, state, group), &ancestor.values[at], &values[at]);
     }
   }
 }
 
-std::vector<CondLikes> DivisionLikelihoods::FinalValues(const TreeNode& node, int chain) {
-  std::vector<CondLikes> values = BasalValues(chain);
+std::vector<CondLikes> DivisionLikelihoods::FinalValues(const TreeNode& node,
+                                                        const ChainState& state) {
+  std::vector<CondLikes> values = BasalValues(state);
   for (std::size_t i = 0; i < groups_.size(); ++i) {
     values[i].values = &nodes_.Spare(InteriorIndex(node)).values[groups_[i].valuesAt];
   }

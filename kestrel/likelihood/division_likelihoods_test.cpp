@@ -36,16 +36,16 @@ TEST_F(DivisionLikelihoodsTest, FinalValuesGiveTheStatesOfEveryNode) {
     const std::vector<SitePattern> sites = SetUp(9, 3, isRooted);
     TextbookPruning pruning(model, 4);
     for (const DivisionKernels& kernels : {nucleotides, general}) {
-      DivisionLikelihoods likelihoods(0, kernels);
-      ASSERT_EQ(likelihoods.Update(kChain), NO_ERROR);
+      DivisionLikelihoods likelihoods(Info(), kernels);
+      ASSERT_EQ(likelihoods.Update(State()), NO_ERROR);
       likelihoods.Accept();
-      likelihoods.UpdateFinalValues(kChain);
+      likelihoods.UpdateFinalValues(State());
       for (const TreeNode* node : Tree().intDownPass) {
         pruning.Force(-1, 0);
         const KesFlt whole = pruning.LnLikelihood(Tree(), sites[2]);
         pruning.Force(node->index, 1);
         const KesFlt expected = std::exp(pruning.LnLikelihood(Tree(), sites[2]) - whole);
-        EXPECT_NEAR(Share(likelihoods.FinalValues(*node, kChain)[0], model, 2, 1), expected, 1e-6);
+        EXPECT_NEAR(Share(likelihoods.FinalValues(*node, State())[0], model, 2, 1), expected, 1e-6);
       }
     }
   }

@@ -15,17 +15,15 @@ namespace {
 using RateMatrices = std::vector<DoubleMatrix>;
 
 // One for each class of omega, scaled together: their mean over the classes has mean rate 1.
-void AddCodonMatrices(int division, int chain, RateMatrices& matrices) {
-  const ModelInfo& info = modelSettings[division];
-  const int state = chainStates.state[chain];
-  const std::span<const KesFlt> omegas = GetParamVals(*info.omega, chain, state);
-  const std::span<const KesFlt> shares = GetParamSubVals(*info.omega, chain, state);
+void AddCodonMatrices(const ModelInfo& info, const ChainState& state, RateMatrices& matrices) {
+  const std::span<const KesFlt> omegas = state.Values(*info.omega);
+  const std::span<const KesFlt> shares = state.SubValues(*info.omega);
   KesFlt total = 0.0;
   for (int k = 0; k < info.numCijkParts; ++k) {
     KesFlt nonSynRate = 0.0;
     KesFlt synRate = 0.0;
     matrices.emplace_back(info.numModelStates);
-    SetNucQMatrix(matrices.back(), division, chain, omegas[k], nonSynRate, synRate);
+    SetNucQMatrix(matrices.back(), info, state, omegas[k], nonSynRate, synRate);
     if (info.numOmegaCats > 1) total += shares[k] * (nonSynRate + synRate);
   }
   if (info.numOmegaCats <= 1) return;
@@ -33,55 +31,50 @@ void AddCodonMatrices(int division, int chain, RateMatrices& matrices) {
 }
 
 // One matrix, or with covarion one for each gamma category.
-Status AddMatricesOfCategories(int division, int chain, RateMatrices& matrices) {
-  const ModelInfo& info = modelSettings[division];
+Status AddMatricesOfCategories(const ModelInfo& info, const ChainState& state,
+                               RateMatrices& matrices) {
   for (int k = 0; k < info.numCijkParts; ++k) {
-    const KesFlt rate = info.numCijkParts == 1
-                            ? 1.0
-                            : GetParamSubVals(*info.shape, chain, chainStates.state[chain])[k];
+    const KesFlt rate = info.numCijkParts == 1 ? 1.0 : state.SubValues(*info.shape)[k];
     DoubleMatrix& q = matrices.emplace_back(info.numModelStates);
     if (info.dataType == PROTEIN) {
-      if (SetProteinQMatrix(q, division, chain, rate) != NO_ERROR) return ERROR;
+      if (SetProteinQMatrix(q, info, state, rate) != NO_ERROR) return ERROR;
     } else {
       KesFlt unused = 0.0;
-      SetNucQMatrix(q, division, chain, rate, unused, unused);
+      SetNucQMatrix(q, info, state, rate, unused, unused);
     }
   }
   return NO_ERROR;
 }
 
-void AddStandardMatrices(int division, int chain, RateMatrices& matrices) {
-  const std::span<const KesFlt> row =
-      GetParamStdStateFreqs(*modelSettings[division].stateFreq, chain, chainStates.state[chain]);
-  for (const MultistateFreqs& character : OwnMultistateFreqs(division)) {
+void AddStandardMatrices(const ModelInfo& info, const ChainState& state, RateMatrices& matrices) {
+  const std::span<const KesFlt> row = state.StdStateFreqs(*info.stateFreq);
+  for (const MultistateFreqs& character : OwnMultistateFreqs(info)) {
     SetStdQMatrix(matrices.emplace_back(character.numStates),
                   row.subspan(character.offset, character.numStates), character.ordering);
   }
 }
 
-void AddBinaryMatrix(int division, int chain, RateMatrices& matrices) {
-  const std::span<const KesFlt> pi =
-      GetParamSubVals(*modelSettings[division].stateFreq, chain, chainStates.state[chain]);
+void AddBinaryMatrix(const ModelInfo& info, const ChainState& state, RateMatrices& matrices) {
+  const std::span<const KesFlt> pi = state.SubValues(*info.stateFreq);
   SetBinaryQMatrix(matrices.emplace_back(2), pi.first<2>());
 }
 
-Status AddMatrices(int division, int chain, RateMatrices& matrices) {
-  const ModelInfo& info = modelSettings[division];
+Status AddMatrices(const ModelInfo& info, const ChainState& state, RateMatrices& matrices) {
   switch (info.dataType) {
     case DNA:
     case RNA:
       if (info.nucModelId != NUCMODEL_CODON) {
-        return AddMatricesOfCategories(division, chain, matrices);
+        return AddMatricesOfCategories(info, state, matrices);
       }
-      AddCodonMatrices(division, chain, matrices);
+      AddCodonMatrices(info, state, matrices);
       return NO_ERROR;
     case PROTEIN:
-      return AddMatricesOfCategories(division, chain, matrices);
+      return AddMatricesOfCategories(info, state, matrices);
     case RESTRICTION:
-      AddBinaryMatrix(division, chain, matrices);
+      AddBinaryMatrix(info, state, matrices);
       return NO_ERROR;
     case STANDARD:
-      AddStandardMatrices(division, chain, matrices);
+      AddStandardMatrices(info, state, matrices);
       return NO_ERROR;
     default:
       return Refuse("ERROR: Should not be updating cijks!\n");
@@ -90,10 +83,10 @@ Status AddMatrices(int division, int chain, RateMatrices& matrices) {
 
 }  // namespace
 
-Status UpDateCijk(int division, int chain, const EigenSink& sink) {
-  if (modelSettings[division].numCijkParts < 1) return NO_ERROR;
+Status UpDateCijk(const ModelInfo& info, const ChainState& state, const EigenSink& sink) {
+  if (info.numCijkParts < 1) return NO_ERROR;
   RateMatrices matrices;
-  if (AddMatrices(division, chain, matrices) != NO_ERROR) return ERROR;
+  if (AddMatrices(info, state, matrices) != NO_ERROR) return ERROR;
   std::vector<EigenSystem> systems;
   for (DoubleMatrix& q : matrices) {
     const EigenResult result = GetEigens(q, systems.emplace_back(q.Size()));
@@ -104,21 +97,22 @@ Status UpDateCijk(int division, int chain, const EigenSink& sink) {
   return NO_ERROR;
 }
 
-std::span<const MultistateFreqs> OwnMultistateFreqs(int division) {
+std::span<const MultistateFreqs> OwnMultistateFreqs(const ModelInfo& info) {
   // The parameter lists the characters of all divisions that share it, one division after another.
-  const Param& stateFreq = *modelSettings[division].stateFreq;
+  const Param& stateFreq = *info.stateFreq;
   int first = 0;
   for (const int other : stateFreq.relParts) {
-    if (other == division) break;
+    if (other == info.division) break;
     first += modelSettings[other].numCijkParts;
   }
-  return std::span(stateFreq.sympi).subspan(first, modelSettings[division].numCijkParts);
+  return std::span(stateFreq.sympi).subspan(first, info.numCijkParts);
 }
 
-void StoreCijk(int division, int part, const EigenSystem& system, std::span<KesFlt> buffer) {
+void StoreCijk(const ModelInfo& info, int part, const EigenSystem& system,
+               std::span<KesFlt> buffer) {
   int offset = part * CijkSize(system.vectors.Size());
-  if (modelSettings[division].dataType == STANDARD) {
-    const std::span<const MultistateFreqs> before = OwnMultistateFreqs(division).first(part);
+  if (info.dataType == STANDARD) {
+    const std::span<const MultistateFreqs> before = OwnMultistateFreqs(info).first(part);
     offset = std::accumulate(before.begin(), before.end(), 0,
                              [](int sum, const MultistateFreqs& character) {
                                return sum + CijkSize(character.numStates);

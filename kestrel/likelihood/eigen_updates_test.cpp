@@ -20,7 +20,8 @@ class UpDateCijkTest : public ModelTest {
     AddParam(PARAM_SWITCHRATES, {1.0, 1.0});
   }
   Status Update() {
-    return UpDateCijk(0, kChain, [this](int /*part*/, const EigenSystem& /*system*/) { ++given_; });
+    return UpDateCijk(modelSettings[0], State(),
+                      [this](int /*part*/, const EigenSystem& /*system*/) { ++given_; });
   }
 
   int given_ = 0;

@@ -74,14 +74,14 @@ BinaryWeights::BinaryWeights(const std::vector<int>& weights) {
   }
 }
 
-FitchCharacters::FitchCharacters(int division) {
+FitchCharacters::FitchCharacters(const ModelInfo& info) {
   const int numTaxa = localTaxa.numLocalTaxa;
   std::vector<std::vector<Word>> sets;  // by character, then taxon
-  for (int pattern = 0; pattern < modelSettings[division].numCompChars; ++pattern) {
+  for (int pattern = 0; pattern < info.numCompChars; ++pattern) {
     std::vector<Word>& ofTaxa = sets.emplace_back();
     Word common = ~Word{0};
     for (int taxon = 0; taxon < numTaxa; ++taxon) {
-      ofTaxa.push_back(TipStates(division, taxon, pattern));
+      ofTaxa.push_back(TipStates(info, taxon, pattern));
       common &= ofTaxa.back();
       states_ = std::max<std::size_t>(states_, std::bit_width(ofTaxa.back()));
     }
@@ -102,15 +102,14 @@ FitchCharacters::FitchCharacters(int division) {
       }
     }
   }
-  AddWeights(division);
+  AddWeights(info);
 }
 
-void FitchCharacters::AddWeights(int division) {
+void FitchCharacters::AddWeights(const ModelInfo& info) {
   weights_.resize(IsReweighted() ? chainParams.numChains : 1);
   for (std::size_t row = 0; row < weights_.size(); ++row) {
     weights_[row].resize(blocks_ * kWordBits);
-    const std::size_t first =
-        row * compressedData.numCompressedChars + modelSettings[division].firstCompChar;
+    const std::size_t first = row * compressedData.numCompressedChars + info.firstCompChar;
     std::ranges::transform(patterns_, weights_[row].begin(), [first](int pattern) {
       return compressedData.numSitesOfPat[first + pattern];
     });

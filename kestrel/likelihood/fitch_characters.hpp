@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
 
@@ -32,7 +33,7 @@ class BinaryWeights {
 class FitchCharacters {
  public:
   FitchCharacters() = default;  // none
-  explicit FitchCharacters(int division);
+  explicit FitchCharacters(const ModelInfo& info);
 
   const StateSets& Tip(int localTaxon) const { return tips_[localTaxon]; }
   StateSets NoStates() const { return StateSets(blocks_ * states_); }
@@ -61,7 +62,7 @@ class FitchCharacters {
                              const StateSets& lower, const BinaryWeights& weights) const;
 
  private:
-  void AddWeights(int division);
+  void AddWeights(const ModelInfo& info);
 
   std::vector<int> patterns_;
   std::size_t blocks_ = 0;  // of 64 characters

@@ -54,17 +54,16 @@ bool MayUseBeagle(const ModelInfo& info) {
   return beagleSettings.tryToUseBEAGLE && info.dataType != STANDARD && info.correlation == nullptr;
 }
 
-std::unique_ptr<DivisionEngine> MakeEngine(int division) {
-  const ModelInfo& info = modelSettings[division];
-  if (info.parsModelId) return MakeParsimonyEngine(division);
+std::unique_ptr<DivisionEngine> MakeEngine(const ModelInfo& info) {
+  if (info.parsModelId) return MakeParsimonyEngine(info);
   if (MayUseBeagle(info) && !IsReported(info)) {
-    if (auto engine = MakeBeagleEngine(division, ChooseKernels(division).Likelihood)) return engine;
+    if (auto engine = MakeBeagleEngine(info, ChooseKernels(info).Likelihood)) return engine;
   }
   const bool isSse = HasSseFamily(info) && !IsReported(info) && info.correlation == nullptr;
   PrintMessage("Using standard %s likelihood calculator for division %d (single-precision)\n",
-               isSse ? "SSE" : "non-SSE", division + 1);
+               isSse ? "SSE" : "non-SSE", info.division + 1);
   if (info.correlation != nullptr) return MakeAdgammaEngine(DivisionsOfCorrelatedModel(info));
-  return std::make_unique<KernelEngine>(division, ChooseKernels(division));
+  return std::make_unique<KernelEngine>(info, ChooseKernels(info));
 }
 
 void PrintReportNote(const char* version, int division) {
@@ -78,8 +77,7 @@ void PrintReportNote(const char* version, int division) {
 
 }  // namespace
 
-DivisionKernels ChooseKernels(int division) {
-  const ModelInfo& info = modelSettings[division];
+DivisionKernels ChooseKernels(const ModelInfo& info) {
   if (info.dataType == STANDARD) {
     return {CondLikeDown_Std, CondLikeRoot_Std, Likelihood_Std, TiProbs_Std};
   }
@@ -95,36 +93,33 @@ DivisionKernels ChooseKernels(int division) {
 }
 
 Status SetLikeFunctions() {
-  for (int division = 0; division < static_cast<int>(modelSettings.size()); ++division) {
-    const ModelInfo& info = modelSettings[division];
+  for (const ModelInfo& info : modelSettings) {
     if (info.dataType == CONTINUOUS) {
       return Refuse("There is no likelihood model for the continuous characters of division %d\n",
-                    division + 1);
+                    info.division + 1);
     }
     if (info.dataType < DNA || info.dataType > STANDARD) {
       return Refuse("ERROR: Data should be one of these types!\n");
     }
-    if (HasSseFamily(info) && IsReported(info)) PrintReportNote("SSE", division);
+    if (HasSseFamily(info) && IsReported(info)) PrintReportNote("SSE", info.division);
   }
   return NO_ERROR;
 }
 
 Status InitChainCondLikes() {
-  const int divisions = static_cast<int>(modelSettings.size());
-  for (int division = 0; division < divisions; ++division) {
-    const ModelInfo& info = modelSettings[division];
-    PrintMessage("Division %d has %d unique site patterns\n", division + 1, info.numCompChars);
+  for (const ModelInfo& info : modelSettings) {
+    PrintMessage("Division %d has %d unique site patterns\n", info.division + 1, info.numCompChars);
     if (!info.parsModelId && MayUseBeagle(info) && IsReported(info)) {
-      PrintReportNote("beagle", division);
+      PrintReportNote("beagle", info.division);
     }
   }
   if (!std::ranges::all_of(modelSettings, &ModelInfo::parsModelId)) {
     PrintMessage("Initializing conditional likelihoods\n");
   }
-  std::vector<bool> isServed(divisions);
-  for (int division = 0; division < divisions; ++division) {
-    if (isServed[division]) continue;
-    std::unique_ptr<DivisionEngine> engine = MakeEngine(division);
+  std::vector<bool> isServed(modelSettings.size());
+  for (const ModelInfo& info : modelSettings) {
+    if (isServed[info.division]) continue;
+    std::unique_ptr<DivisionEngine> engine = MakeEngine(info);
     if (engine == nullptr) return ERROR;
     for (const int served : engine->Divisions()) isServed[served] = true;
     divisionEngines.push_back(std::move(engine));

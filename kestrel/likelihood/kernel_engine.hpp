@@ -13,17 +13,18 @@ namespace kestrel {
 // Computes one division with the program's own kernels.
 class KernelEngine : public DivisionEngine {
  public:
-  KernelEngine(int division, const DivisionKernels& kernels);
+  KernelEngine(const ModelInfo& info, const DivisionKernels& kernels);
 
-  KesFlt Evaluate(int chain) override;
-  KesFlt WithWeights(int chain, int weightRow) override;
-  void Accept(int chain) override;
-  void Undo(int chain) override;
+  KesFlt Evaluate(const ChainState& state, int weightRow) override;
+  KesFlt WithWeights(const ChainState& state, int weightRow) override;
+  void Accept() override { nodes_.Accept(); }
+  void Undo() override { nodes_.Undo(); }
   std::vector<std::string> ReportNames(SiteReport report) override;
-  void AddReportValues(SiteReport report, int chain, std::vector<KesFlt>& values) override;
+  void AddReportValues(SiteReport report, const ChainState& state,
+                       std::vector<KesFlt>& values) override;
 
  private:
-  int division_;
+  const ModelInfo& info_;
   DivisionKernels kernels_;
   DivisionLikelihoods nodes_;
   SitePatterns patterns_;

@@ -7,26 +7,26 @@
 
 namespace kestrel {
 
-KesFlt LogLike(int chain) {
+KesFlt LogLike(const ChainState& state, int weightRow) {
   KesFlt lnL = 0.0;
   if (!chainParams.runWithData) return lnL;
-  for (const auto& engine : divisionEngines) lnL += engine->LogLike(chain);
+  for (const auto& engine : divisionEngines) lnL += engine->LogLike(state, weightRow);
   return std::max(lnL, kNoLikelihood);  // also when several divisions have none
 }
 
-KesFlt LogLikeWithWeights(int chain, int weightRow) {
+KesFlt LogLikeWithWeights(const ChainState& state, int weightRow) {
   KesFlt lnL = 0.0;
   if (!chainParams.runWithData) return lnL;
-  for (const auto& engine : divisionEngines) lnL += engine->WithWeights(chain, weightRow);
+  for (const auto& engine : divisionEngines) lnL += engine->WithWeights(state, weightRow);
   return std::max(lnL, kNoLikelihood);
 }
 
-void AcceptLikelihoods(int chain) {
-  for (const auto& engine : divisionEngines) engine->EndTry(chain, YES);
+void AcceptLikelihoods() {
+  for (const auto& engine : divisionEngines) engine->EndTry(YES);
 }
 
-void ResetFlips(int chain) {
-  for (const auto& engine : divisionEngines) engine->EndTry(chain, NO);
+void ResetFlips() {
+  for (const auto& engine : divisionEngines) engine->EndTry(NO);
 }
 
 }  // namespace kestrel

@@ -45,7 +45,8 @@ class SimulatedData : public LikelihoodTest {
     UseSites(sites);
     TouchAllPartitions();
   }
-  static constexpr int Chain() { return kChain; }
+  using LikelihoodTest::kSlot;
+  using LikelihoodTest::State;
   static const BinaryTree& GivenTree() { return Tree(); }
 
  private:
@@ -65,9 +66,10 @@ class SimulatedData : public LikelihoodTest {
 
 KernelEngine MakeKernelEngine() {
   if (modelSettings[0].numStates == 4) {
-    return {0, {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, TiProbs_Gen, YES}};
+    return {modelSettings[0],
+            {CondLikeDown_NUC4, CondLikeRoot_NUC4, Likelihood_NUC4, TiProbs_Gen, YES}};
   }
-  return {0, {CondLikeDown_Gen, CondLikeRoot_Gen, Likelihood_Gen, TiProbs_Gen}};
+  return {modelSettings[0], {CondLikeDown_Gen, CondLikeRoot_Gen, Likelihood_Gen, TiProbs_Gen}};
 }
 
 void CountPatterns(benchmark::State& state) {
@@ -77,10 +79,10 @@ void CountPatterns(benchmark::State& state) {
 void WholeTree(benchmark::State& state) {
   const SimulatedData data(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
   KernelEngine engine = MakeKernelEngine();
-  engine.Evaluate(data.Chain());
+  engine.Evaluate(data.State(), 0);
   for (auto _ : state) {
-    state.counters["lnL"] = engine.Evaluate(data.Chain());
-    engine.Accept(data.Chain());
+    state.counters["lnL"] = engine.Evaluate(data.State(), 0);
+    engine.Accept();
   }
   CountPatterns(state);
 }
@@ -89,17 +91,17 @@ void WholeTree(benchmark::State& state) {
 void OneBranch(benchmark::State& state) {
   const SimulatedData data(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
   KernelEngine engine = MakeKernelEngine();
-  engine.Evaluate(data.Chain());
-  engine.Accept(data.Chain());
-  ChainCopies copies(data.Chain());
+  engine.Evaluate(data.State(), 0);
+  engine.Accept();
+  ChainCopies copies(data.kSlot);
   int tip = 0;
   for (auto _ : state) {
     copies.Begin();
     copies.Now().Edit(*modelSettings[0].brlensParam).nodes[tip++ % kTaxa].length = 0.3;
     copies.FlagChanges();
-    benchmark::DoNotOptimize(engine.Evaluate(data.Chain()));
+    benchmark::DoNotOptimize(engine.Evaluate(data.State(), 0));
     copies.Reject();
-    engine.Undo(data.Chain());
+    engine.Undo();
   }
   CountPatterns(state);
 }
@@ -114,10 +116,10 @@ class Beagle {
     instance_ = beagleCreateInstance(kTaxa, kTaxa, kTaxa, states, info.numCompChars, 1, 2 * kTaxa,
                                      kCategories, 0, nullptr, 0, 0, flags, &details);
     if (instance_ < 0) return;
-    const std::vector<int> patterns = GetPatternGroups(0)[0].patterns;
+    const std::vector<int> patterns = GetPatternGroups(info)[0].patterns;
     std::vector<int> tip;
     for (int taxon = 0; taxon < kTaxa; ++taxon) {
-      const TipCodes codes = GetTipCodes(0, taxon, patterns);
+      const TipCodes codes = GetTipCodes(info, taxon, patterns);
       tip.clear();
       for (const int code : codes.codes) tip.push_back(std::countr_zero(codes.sets[code]));
       beagleSetTipStates(instance_, taxon, tip.data());
@@ -129,7 +131,7 @@ class Beagle {
     beagleSetCategoryWeights(instance_, 0, shares.data());
     beagleSetCategoryRates(instance_, GetParamSubVals(*info.shape, 1, 1).data());
     beagleSetStateFrequencies(instance_, 0, GetParamSubVals(*info.stateFreq, 1, 1).data());
-    (void)UpDateCijk(0, 1, [this](int /*part*/, const EigenSystem& system) {
+    (void)UpDateCijk(info, {1, 1}, [this](int /*part*/, const EigenSystem& system) {
       beagleSetEigenDecomposition(instance_, 0, system.vectors.Elements().data(),
                                   system.inverse.Elements().data(), system.real.data());
     });

@@ -17,22 +17,22 @@ TEST_P(ModelLikelihoodTest, AgreesWithTheTextbookBeforeAndAfterChanges) {
     SCOPED_TRACE(isRooted ? "rooted" : "unrooted");
     const TextbookModel model = GetParam().setUp();
     const std::vector<SitePattern> sites = SetUp(13, 29, isRooted);
-    const KesFlt start = LogLike(kChain);
-    AcceptLikelihoods(kChain);
+    const KesFlt start = LogLike(State(), 0);
+    AcceptLikelihoods();
     EXPECT_NEAR(start, Textbook(model, sites), 1e-6 * std::abs(start));
 
-    ChainCopies copies(kChain);
+    ChainCopies copies(kSlot);
     for (const int node : {0, 3, 14, 20}) {
       copies.Begin();
       copies.Now().Edit(*Info().brlensParam).nodes[node].length = 0.5;
       copies.FlagChanges();
-      const KesFlt changed = LogLike(kChain);
+      const KesFlt changed = LogLike(State(), 0);
       ASSERT_NEAR(changed, Textbook(model, sites), 1e-6 * std::abs(changed)) << node;
       copies.Reject();
-      ResetFlips(kChain);
+      ResetFlips();
     }
     TouchAllPartitions();
-    EXPECT_EQ(LogLike(kChain), start);
+    EXPECT_EQ(LogLike(State(), 0), start);
   }
 }
 
@@ -44,7 +44,7 @@ TEST_F(EngineTest, RescalesOnLargeTrees) {
   for (const auto setUp : {GtrWithGamma, AminoAcidsWithGamma}) {
     const TextbookModel model = setUp();
     const std::vector<SitePattern> sites = SetUp(500, 9);
-    const KesFlt lnL = LogLike(kChain);
+    const KesFlt lnL = LogLike(State(), 0);
     EXPECT_LT(lnL, -9 * 300.0);
     EXPECT_NEAR(lnL, Textbook(model, sites), 1e-6 * std::abs(lnL));
   }
@@ -60,7 +60,7 @@ TEST_F(EngineTest, ContradictionsOnShortBranchesStayPossible) {
   UseSites(sites);
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
-  const KesFlt lnL = LogLike(kChain);
+  const KesFlt lnL = LogLike(State(), 0);
   EXPECT_LT(lnL, -100.0);
   EXPECT_NEAR(lnL, Textbook(model, sites), 1e-5 * std::abs(lnL));
 }
@@ -74,20 +74,20 @@ TEST_F(EngineTest, TipsCanShowEverySetOfNucleotides) {
   UseSites(sites);
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
-  const KesFlt lnL = LogLike(kChain);
+  const KesFlt lnL = LogLike(State(), 0);
   EXPECT_NEAR(lnL, Textbook(model, sites), 1e-6 * std::abs(lnL));
 }
 
 TEST_F(EngineTest, RecomputesWhatAParameterChanges) {
   HkyWithInvariableSites();
   const std::vector<SitePattern> sites = SetUp(8, 20);
-  LogLike(kChain);
-  AcceptLikelihoods(kChain);
-  ChainCopies copies(kChain);
+  LogLike(State(), 0);
+  AcceptLikelihoods();
+  ChainCopies copies(kSlot);
   copies.Begin();
   copies.Now().Change(*Info().pInvar).values[0] = 0.6;
   copies.FlagChanges();
-  const KesFlt lnL = LogLike(kChain);
+  const KesFlt lnL = LogLike(State(), 0);
   EXPECT_NEAR(lnL, Textbook(Hky(0.6), sites), 1e-6 * std::abs(lnL));
 }
 
@@ -98,9 +98,9 @@ TEST_F(EngineTest, FollowsRearrangedTrees) {
   UseSites(sites);
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
-  const KesFlt start = LogLike(kChain);
-  AcceptLikelihoods(kChain);
-  ChainCopies copies(kChain);
+  const KesFlt start = LogLike(State(), 0);
+  AcceptLikelihoods();
+  ChainCopies copies(kSlot);
   // Exchanges tip 1 with the pair of 4 and 5, then makes another tip the root.
   copies.Begin();
   BinaryTree& tree = copies.Now().Edit(*Info().brlensParam);
@@ -111,65 +111,65 @@ TEST_F(EngineTest, FollowsRearrangedTrees) {
   std::swap(tip->anc, pair->anc);
   GetDownPass(tree);
   copies.FlagChanges();
-  KesFlt lnL = LogLike(kChain);
+  KesFlt lnL = LogLike(State(), 0);
   EXPECT_NEAR(lnL, Textbook(model, sites), 1e-6 * std::abs(lnL));
   EXPECT_GT(std::abs(lnL - start), 0.1);
   copies.Accept();
-  AcceptLikelihoods(kChain);
+  AcceptLikelihoods();
 
   copies.Begin();
   ASSERT_EQ(MoveCalculationRoot(copies.Now().Edit(*Info().brlensParam), 2), NO_ERROR);
   copies.FlagChanges();
-  EXPECT_NEAR(LogLike(kChain), lnL, 1e-6 * std::abs(lnL));
+  EXPECT_NEAR(LogLike(State(), 0), lnL, 1e-6 * std::abs(lnL));
 }
 
 // A failed decomposition flips nothing: the way back leads to the values before it.
 TEST_F(EngineTest, RejectsAStateWithoutEigenSystem) {
   GtrWithGamma();
   SetUp(8, 20);
-  const KesFlt start = LogLike(kChain);
-  AcceptLikelihoods(kChain);
-  ChainCopies copies(kChain);
+  const KesFlt start = LogLike(State(), 0);
+  AcceptLikelihoods();
+  ChainCopies copies(kSlot);
   copies.Begin();
   copies.Now().Change(*Info().revMat).values[0] = std::nan("");
   copies.FlagChanges();
-  EXPECT_EQ(LogLike(kChain), kNoLikelihood);
+  EXPECT_EQ(LogLike(State(), 0), kNoLikelihood);
   copies.Reject();
-  ResetFlips(kChain);
+  ResetFlips();
   copies.Begin();
   copies.Now().Edit(*Info().brlensParam).nodes[0].length = 0.3;
   copies.FlagChanges();
-  EXPECT_NE(LogLike(kChain), start);
+  EXPECT_NE(LogLike(State(), 0), start);
   copies.Reject();
-  ResetFlips(kChain);
-  EXPECT_EQ(LogLike(kChain), start);
+  ResetFlips();
+  EXPECT_EQ(LogLike(State(), 0), start);
 }
 
 TEST_F(EngineTest, OnlyInvariableSitesCountWhenThereAreNoOthers) {
   HkyWithInvariableSites();
-  GetParamVals(*Info().pInvar, kChain, 1)[0] = 1.0;
+  GetParamVals(*Info().pInvar, kSlot, 1)[0] = 1.0;
   UseTree("(1:0.1,2:0.1,3:0.1)");
   UseSites({{1, 1, 15}, {4, 5, 4}});
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
-  EXPECT_NEAR(LogLike(kChain), 1.0 * std::log(0.1) + 2.0 * std::log(0.3), 1e-9);
+  EXPECT_NEAR(LogLike(State(), 0), 1.0 * std::log(0.1) + 2.0 * std::log(0.3), 1e-9);
 }
 
 TEST_F(EngineTest, ImpossibleSiteGivesAWarningAndNoLikelihood) {
   F81();
-  GetParamSubVals(*Info().stateFreq, kChain, 1)[0] = 0.0;  // no A
+  GetParamSubVals(*Info().stateFreq, kSlot, 1)[0] = 0.0;  // no A
   UseTree("(1:0.1,2:0.1,3:0.1)");
   UseSites({{2, 2, 2}, {1, 1, 1}});
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
   TouchAllPartitions();
   testing::internal::CaptureStdout();
-  EXPECT_EQ(LogLike(kChain), kNoLikelihood);
+  EXPECT_EQ(LogLike(State(), 0), kNoLikelihood);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "   WARNING: In LIKE_EPSILON - for division 1 char 2 has like = "
             "0.000000000000000000000000000000\n");
   testing::internal::CaptureStdout();
   TouchAllPartitions();
-  EXPECT_EQ(LogLike(kChain), kNoLikelihood);
+  EXPECT_EQ(LogLike(State(), 0), kNoLikelihood);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
 }
 
@@ -185,7 +185,7 @@ TEST_F(EngineTest, RestrictionSitesAreConditionedOnTheirCoding) {
   TextbookPruning pruning(model, 2);
   const KesFlt observed = 1.0 - std::exp(pruning.LnLikelihood(Tree(), sites[0])) -
                           std::exp(pruning.LnLikelihood(Tree(), sites[1]));
-  EXPECT_NEAR(LogLike(kChain), Textbook(model, sites) - 7.0 * std::log(observed), 1e-5);
+  EXPECT_NEAR(LogLike(State(), 0), Textbook(model, sites) - 7.0 * std::log(observed), 1e-5);
 }
 
 // What one chain tries and gives up leaves the other's likelihoods as they were.
@@ -193,14 +193,14 @@ TEST_F(EngineTest, ChainsShareTheirSpares) {
   GtrWithGamma();
   SetUp(12, 20);
   for (int copy = 0; copy < 2; ++copy) {
-    std::ranges::copy(chainStates.paramValues.Row(kChain, 1),
+    std::ranges::copy(chainStates.paramValues.Row(kSlot, 1),
                       chainStates.paramValues.Row(0, copy).begin());
   }
   std::array<ChainCopies, 2> chains = {ChainCopies(0), ChainCopies(1)};
   std::array<KesFlt, 2> lnL{};
   for (int chain = 0; chain < 2; ++chain) {
-    lnL[chain] = LogLike(chain);
-    AcceptLikelihoods(chain);
+    lnL[chain] = LogLike(CurrentState(chain), 0);
+    AcceptLikelihoods();
   }
   EXPECT_EQ(lnL[0], lnL[1]);
   for (int i = 0; i < 40; ++i) {
@@ -209,20 +209,20 @@ TEST_F(EngineTest, ChainsShareTheirSpares) {
     copies.Begin();
     copies.Now().Edit(*Info().brlensParam).nodes[random_() % 22].length = 0.01 * (1 + i);
     copies.FlagChanges();
-    const KesFlt tried = LogLike(chain);
+    const KesFlt tried = LogLike(copies.Now(), 0);
     if (i % 2 == 0) {
       copies.Accept();
-      AcceptLikelihoods(chain);
+      AcceptLikelihoods();
       lnL[chain] = tried;
     } else {
       copies.Reject();
-      ResetFlips(chain);
+      ResetFlips();
     }
   }
   TouchAllPartitions();
   for (int chain = 0; chain < 2; ++chain) {
-    EXPECT_EQ(LogLike(chain), lnL[chain]);
-    AcceptLikelihoods(chain);
+    EXPECT_EQ(LogLike(CurrentState(chain), 0), lnL[chain]);
+    AcceptLikelihoods();
   }
 }
 
@@ -231,22 +231,21 @@ TEST_F(EngineTest, ChainsTakeTheWeightsOfTheirPosition) {
   chainParams.numChains = 2;
   chainParams.weightScheme = {20.0, 20.0, 1.0};
   SetUp(8, 20);
-  const KesFlt heated = LogLike(kChain);
-  AcceptLikelihoods(kChain);
+  const KesFlt heated = LogLike(State(), 1);
+  AcceptLikelihoods();
   for (ModelInfo& info : modelSettings) info.touched = info.allTouched = info.cijkTouched = NO;
-  const KesFlt cold = LogLikeWithWeights(kChain, 0);
+  const KesFlt cold = LogLikeWithWeights(State(), 0);
   EXPECT_NE(cold, heated);
-  EXPECT_EQ(LogLikeWithWeights(kChain, 1), heated);
-  EXPECT_EQ(LogLike(kChain), heated);
-  std::swap(chainStates.chainId[0], chainStates.chainId[1]);
-  EXPECT_EQ(LogLike(kChain), cold);
+  EXPECT_EQ(LogLikeWithWeights(State(), 1), heated);
+  EXPECT_EQ(LogLike(State(), 1), heated);
+  EXPECT_EQ(LogLike(State(), 0), cold);
 }
 
 TEST_F(EngineTest, PriorRunsLeaveTheDataOut) {
   F81();
   SetUp(8, 20);
   chainParams.runWithData = NO;
-  EXPECT_EQ(LogLike(kChain), 0.0);
+  EXPECT_EQ(LogLike(State(), 0), 0.0);
 }
 
 }  // namespace

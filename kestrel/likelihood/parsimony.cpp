@@ -13,9 +13,9 @@ namespace {
 // By division. NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
 std::vector<ParsSets> parsSets;
 
-ParsSets MakeParsSets(int division) {
+ParsSets MakeParsSets(const ModelInfo& info) {
   ParsSets sets;
-  sets.characters = FitchCharacters(division);
+  sets.characters = FitchCharacters(info);
   const int numTips = localTaxa.numLocalTaxa;
   for (int tip = 0; tip < numTips; ++tip) sets.nodes.push_back(sets.characters.Tip(tip));
   sets.nodes.resize(2 * numTips - 1, sets.characters.NoStates());
@@ -36,10 +36,9 @@ KesFlt Changes(const BinaryTree& tree, const TreeNode& a, const TreeNode& b, int
 
 void InitParsSets() {
   parsSets.clear();
-  for (int division = 0; division < static_cast<int>(modelSettings.size()); ++division) {
-    const bool areUsed =
-        modelSettings[division].parsMoveInUse || chainParams.startTree == "Parsimony";
-    parsSets.push_back(areUsed ? MakeParsSets(division) : ParsSets());
+  for (const ModelInfo& info : modelSettings) {
+    const bool areUsed = info.parsMoveInUse || chainParams.startTree == "Parsimony";
+    parsSets.push_back(areUsed ? MakeParsSets(info) : ParsSets());
   }
 }
 

@@ -11,7 +11,7 @@
 namespace kestrel {
 
 // Scores a division by its parsimony length.
-std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int division);
+std::unique_ptr<DivisionEngine> MakeParsimonyEngine(const ModelInfo& info);
 
 // Sets of possible states for tips and interior nodes, for start trees and for proposals. Interior
 // sets are scratch for the passes below. A run has them for the divisions that need them.

@@ -5,11 +5,9 @@
 #include "kestrel/likelihood/fitch_characters.hpp"
 #include "kestrel/likelihood/flip_pool.hpp"
 #include "kestrel/likelihood/parsimony.hpp"
-#include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
-#include "kestrel/records/params.hpp"
 #include "kestrel/records/state_codes.hpp"
 #include "kestrel/records/taxa.hpp"
 
@@ -25,8 +23,8 @@ int NumStates(const ModelInfo& info, int pattern) {
 // Every site costs ln n for its n states, and again for each change.
 class ParsimonyEngine : public DivisionEngine {
  public:
-  explicit ParsimonyEngine(int division)
-      : DivisionEngine({division}), info_(modelSettings[division]), fitch_(division) {
+  explicit ParsimonyEngine(const ModelInfo& info)
+      : DivisionEngine({info.division}), info_(info), fitch_(info) {
     for (int row = 0; row < fitch_.NumWeightRows(); ++row) AddCosts(row);
     nodes_ = FlipPool<Node>(chainStates.numLocalChains, NumTips() - 1,
                             [this](int /*slot*/, int /*node*/) {
@@ -34,41 +32,43 @@ class ParsimonyEngine : public DivisionEngine {
                             });
   }
 
-  KesFlt Evaluate(int chain) override {
+  KesFlt Evaluate(const ChainState& state, int weightRow) override {
+    const int slot = state.Slot();
     std::vector<bool> hasChanged(2 * NumTips());
-    for (const TreeNode* p : Tree(chain).intDownPass) {
+    for (const TreeNode* p : TreeOf(state).intDownPass) {
       const std::array<int, 2> children = {p->left->index, p->right->index};
-      const bool isUpToDate = NodeAt(chain, *p).children == children && !hasChanged[children[0]] &&
+      const bool isUpToDate = NodeAt(slot, *p).children == children && !hasChanged[children[0]] &&
                               !hasChanged[children[1]];
       if (isUpToDate && !info_.allTouched) continue;
-      nodes_.Flip(chain, p->index - NumTips());
-      Node& node = NodeAt(chain, *p);
+      nodes_.Flip(slot, p->index - NumTips());
+      Node& node = NodeAt(slot, *p);
       node.children = children;
-      const StateSets& left = States(chain, *p->left);
-      const StateSets& right = States(chain, *p->right);
+      const StateSets& left = States(slot, *p->left);
+      const StateSets& right = States(slot, *p->right);
       fitch_.Join(left, right, node.states);
       for (std::size_t row = 0; row < costs_.size(); ++row) {
         node.costs[row] = fitch_.Changes(left, right, costs_[row]);
       }
-      hasChanged[p->index] = node.states != nodes_.Previous(chain, p->index - NumTips()).states;
+      hasChanged[p->index] = node.states != nodes_.Previous(slot, p->index - NumTips()).states;
     }
-    return WithWeights(chain, WeightRow(chain));
+    return WithWeights(state, weightRow);
   }
 
-  KesFlt WithWeights(int chain, int weightRow) override {
-    const BinaryTree& tree = Tree(chain);
+  KesFlt WithWeights(const ChainState& state, int weightRow) override {
+    const BinaryTree& tree = TreeOf(state);
+    const int slot = state.Slot();
     const std::size_t row = weightRow % costs_.size();
     KesFlt cost = costsWithoutChange_[row];
-    for (const TreeNode* p : tree.intDownPass) cost += NodeAt(chain, *p).costs[row];
+    for (const TreeNode* p : tree.intDownPass) cost += NodeAt(slot, *p).costs[row];
     if (!tree.isRooted) {
-      cost += fitch_.Changes(fitch_.Tip(tree.root->index), States(chain, *tree.root->left),
-                             costs_[row]);
+      cost +=
+          fitch_.Changes(fitch_.Tip(tree.root->index), States(slot, *tree.root->left), costs_[row]);
     }
     return -cost;
   }
 
-  void Accept(int /*chain*/) override { nodes_.Accept(); }
-  void Undo(int /*chain*/) override { nodes_.Undo(); }
+  void Accept() override { nodes_.Accept(); }
+  void Undo() override { nodes_.Undo(); }
 
  private:
   // An interior node, with what it was computed from.
@@ -79,14 +79,12 @@ class ParsimonyEngine : public DivisionEngine {
   };
 
   static int NumTips() { return localTaxa.numLocalTaxa; }
-  const BinaryTree& Tree(int chain) const {
-    return GetTree(*info_.brlensParam, chain, chainStates.state[chain]);
+  const BinaryTree& TreeOf(const ChainState& state) const { return state.Tree(*info_.brlensParam); }
+  Node& NodeAt(int slot, const TreeNode& node) {
+    return nodes_.Current(slot, node.index - NumTips());
   }
-  Node& NodeAt(int chain, const TreeNode& node) {
-    return nodes_.Current(chain, node.index - NumTips());
-  }
-  const StateSets& States(int chain, const TreeNode& node) {
-    return node.left == nullptr ? fitch_.Tip(node.index) : NodeAt(chain, node).states;
+  const StateSets& States(int slot, const TreeNode& node) {
+    return node.left == nullptr ? fitch_.Tip(node.index) : NodeAt(slot, node).states;
   }
 
   void AddCosts(int row) {
@@ -112,8 +110,8 @@ class ParsimonyEngine : public DivisionEngine {
 
 }  // namespace
 
-std::unique_ptr<DivisionEngine> MakeParsimonyEngine(int division) {
-  return std::make_unique<ParsimonyEngine>(division);
+std::unique_ptr<DivisionEngine> MakeParsimonyEngine(const ModelInfo& info) {
+  return std::make_unique<ParsimonyEngine>(info);
 }
 
 }  // namespace kestrel

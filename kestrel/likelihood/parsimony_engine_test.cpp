@@ -63,21 +63,21 @@ class ParsimonyEngineTest : public LikelihoodTest, public testing::WithParamInte
 
 TEST_P(ParsimonyEngineTest, FollowsAcceptedAndRejectedTrees) {
   SetUp(GetParam());
-  ASSERT_NEAR(LogLike(kChain), Expected(), 1e-6);
-  AcceptLikelihoods(kChain);
-  ChainCopies copies(kChain);
+  ASSERT_NEAR(LogLike(State(), 0), Expected(), 1e-6);
+  AcceptLikelihoods();
+  ChainCopies copies(kSlot);
   for (int i = 0; i < 200; ++i) {
     copies.Begin();
     BinaryTree& tree = copies.Now().Edit(*modelSettings[0].brlensParam);
     Regraft(tree, tree.nodes[random_() % tree.nNodes], tree.nodes[random_() % tree.nNodes]);
     copies.FlagChanges();
-    ASSERT_NEAR(LogLike(kChain), Expected(), 1e-6) << i;
+    ASSERT_NEAR(LogLike(State(), 0), Expected(), 1e-6) << i;
     if (random_() % 2 == 0) {
       copies.Accept();
-      AcceptLikelihoods(kChain);
+      AcceptLikelihoods();
     } else {
       copies.Reject();
-      ResetFlips(kChain);
+      ResetFlips();
     }
   }
 }
@@ -94,8 +94,8 @@ TEST_F(ParsimonyEngineTest, CountsTheWeightsOfEachPositionInTheRun) {
   chainParams.weightScheme = {20.0, 20.0, 1.0};
   SetUp({"", DNA, 4, NO});
   EXPECT_NE(Expected(0), Expected(1));
-  EXPECT_NEAR(LogLike(kChain), Expected(1), 1e-6);
-  EXPECT_NEAR(LogLikeWithWeights(kChain, 0), Expected(0), 1e-6);
+  EXPECT_NEAR(LogLike(State(), 1), Expected(1), 1e-6);
+  EXPECT_NEAR(LogLikeWithWeights(State(), 0), Expected(0), 1e-6);
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ int NumChanges(const BinaryTree& tree) {
   for (int i = 0; i < modelSettings[0].numCompChars; ++i) {
     std::vector<std::uint64_t> tips;
     for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {
-      tips.push_back(TipStates(0, taxon, i));
+      tips.push_back(TipStates(modelSettings[0], taxon, i));
     }
     changes += TextbookParsimony(tips).Length(tree);
   }

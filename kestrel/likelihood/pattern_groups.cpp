@@ -27,16 +27,15 @@ std::vector<PatternGroup> GroupByMatrices(const ModelInfo& info) {
   return list;
 }
 
-std::vector<CondLikeFlt> StandardWeights(const PatternGroup& group, int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
+std::vector<CondLikeFlt> StandardWeights(const PatternGroup& group, const ModelInfo& info,
+                                         const ChainState& state) {
   const std::span<const KesFlt> freqs =
-      GetParamStdStateFreqs(*info.stateFreq, chain, chainStates.state[chain])
-          .subspan(info.stdCharacters[group.patterns[0]].bsIndex);
+      state.StdStateFreqs(*info.stateFreq).subspan(info.stdCharacters[group.patterns[0]].bsIndex);
   std::vector<CondLikeFlt> weights;
   for (int category = 0; category < group.shape.categories; ++category) {
     const int first = category / info.numGammaCats * group.shape.states;
-    for (int state = 0; state < group.shape.states; ++state) {
-      weights.push_back(static_cast<CondLikeFlt>(freqs[first + state] / group.shape.categories));
+    for (int i = first; i < first + group.shape.states; ++i) {
+      weights.push_back(static_cast<CondLikeFlt>(freqs[i] / group.shape.categories));
     }
   }
   return weights;
@@ -44,8 +43,7 @@ std::vector<CondLikeFlt> StandardWeights(const PatternGroup& group, int division
 
 }  // namespace
 
-std::vector<PatternGroup> GetPatternGroups(int division) {
-  const ModelInfo& info = modelSettings[division];
+std::vector<PatternGroup> GetPatternGroups(const ModelInfo& info) {
   if (info.dataType == STANDARD) return GroupByMatrices(info);
   PatternGroup all;
   all.patterns.resize(info.numCompChars);
@@ -55,18 +53,18 @@ std::vector<PatternGroup> GetPatternGroups(int division) {
   return {all};
 }
 
-std::vector<CondLikeFlt> StateWeights(const PatternGroup& group, int division, int chain) {
-  if (modelSettings[division].dataType == STANDARD) return StandardWeights(group, division, chain);
-  const std::vector<KesFlt> freqs = ModelFrequencies(division, chain);
+std::vector<CondLikeFlt> StateWeights(const PatternGroup& group, const ModelInfo& info,
+                                      const ChainState& state) {
+  if (info.dataType == STANDARD) return StandardWeights(group, info, state);
+  const std::vector<KesFlt> freqs = ModelFrequencies(info, state);
   std::vector<CondLikeFlt> weights;
-  for (const KesFlt share : CategoryShares(division, chain)) {
+  for (const KesFlt share : CategoryShares(info, state)) {
     for (const KesFlt freq : freqs) weights.push_back(static_cast<CondLikeFlt>(share * freq));
   }
   return weights;
 }
 
-int RateCategory(int category, int division) {
-  const ModelInfo& info = modelSettings[division];
+int RateCategory(int category, const ModelInfo& info) {
   return info.dataType == STANDARD ? category % info.numGammaCats : category;
 }
 

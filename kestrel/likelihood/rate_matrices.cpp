@@ -13,24 +13,19 @@
 namespace kestrel {
 namespace {
 
-std::span<const KesFlt> Values(const Param& param, int chain) {
-  return GetParamVals(param, chain, chainStates.state[chain]);
-}
-
-std::span<const KesFlt> Frequencies(int division, int chain) {
-  return GetParamSubVals(*modelSettings[division].stateFreq, chain, chainStates.state[chain]);
+std::span<const KesFlt> Frequencies(const ModelInfo& info, const ChainState& state) {
+  return state.SubValues(*info.stateFreq);
 }
 
 using NucleotideRates = std::array<std::array<KesFlt, 4>, 4>;
 
 // The exchangeabilities of the nucleotides; their diagonal isn't used.
-NucleotideRates Exchangeabilities(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
+NucleotideRates Exchangeabilities(const ModelInfo& info, const ChainState& state) {
   std::array<KesFlt, 6> rates = Filled<6>(1.0);  // A-C, A-G, A-T, C-G, C-T, G-T
   if (info.nst == 2) {
-    rates[1] = rates[4] = Values(*info.tRatio, chain)[0];
+    rates[1] = rates[4] = state.Values(*info.tRatio)[0];
   } else if (info.nst != 1) {
-    std::ranges::copy(Values(*info.revMat, chain).first(6), rates.begin());
+    std::ranges::copy(state.Values(*info.revMat).first(6), rates.begin());
   }
   NucleotideRates table{};
   const KesFlt* rate = rates.data();
@@ -70,9 +65,9 @@ KesFlt FillPairs(DoubleMatrix& q, std::span<const KesFlt> pi, Exchangeability ex
 
 // The process `on`, of mean rate `meanRate`, with a second set of states in which it rests. Over
 // both sets its mean rate becomes rA; the rates of switching stay as they are.
-void SetCovarion(DoubleMatrix& q, const DoubleMatrix& on, KesFlt meanRate, int division, int chain,
-                 KesFlt rA) {
-  const std::span<const KesFlt> switchRates = Values(*modelSettings[division].switchRates, chain);
+void SetCovarion(DoubleMatrix& q, const DoubleMatrix& on, KesFlt meanRate, const ModelInfo& info,
+                 const ChainState& state, KesFlt rA) {
+  const std::span<const KesFlt> switchRates = state.Values(*info.switchRates);
   const KesFlt switchOn = switchRates[0];
   const KesFlt switchOff = switchRates[1];
   const KesFlt shareOn = switchOn / (switchOn + switchOff);
@@ -107,9 +102,9 @@ KesFlt CodonExchangeability(const std::array<int, 3>& a, const std::array<int, 3
   return differences == 1 ? rate : 0.0;
 }
 
-void SetCodons(DoubleMatrix& q, int division, std::span<const KesFlt> pi,
+void SetCodons(DoubleMatrix& q, const ModelInfo& info, std::span<const KesFlt> pi,
                const NucleotideRates& rates, KesFlt omega, KesFlt& nonSynRate, KesFlt& synRate) {
-  const ModelParams& code = modelParams[division];
+  const ModelParams& code = modelParams[info.division];
   nonSynRate = synRate = 0.0;
   FillPairs(q, pi, [&](int i, int j) {
     const bool isSynonymous = code.codonAAs[i] == code.codonAAs[j];
@@ -118,24 +113,24 @@ void SetCodons(DoubleMatrix& q, int division, std::span<const KesFlt> pi,
     (isSynonymous ? synRate : nonSynRate) += 2.0 * rate * pi[i] * pi[j];
     return rate;
   });
-  if (modelSettings[division].numOmegaCats > 1) return;  // all classes are scaled together
+  if (info.numOmegaCats > 1) return;  // all classes are scaled together
   Scale(q, synRate + nonSynRate);
   nonSynRate = synRate = 1.0;
 }
 
 // The unscaled matrix of a sampled or fixed amino-acid model, and its mean rate.
-Status SetAminoAcids(DoubleMatrix& q, int division, int chain, KesFlt& meanRate) {
-  const ModelInfo& info = modelSettings[division];
+Status SetAminoAcids(DoubleMatrix& q, const ModelInfo& info, const ChainState& state,
+                     KesFlt& meanRate) {
   const int model =
-      info.aaModelId < 0 ? static_cast<int>(Values(*info.aaModelParam, chain)[0]) : info.aaModelId;
+      info.aaModelId < 0 ? static_cast<int>(state.Values(*info.aaModelParam)[0]) : info.aaModelId;
   if (model >= AAMODEL_POISSON && model <= AAMODEL_BLOSUM) {
     std::ranges::copy(GetAaRates(model).rates, q.Elements().begin());
     meanRate = 1.0;
   } else if (model == AAMODEL_EQ) {
-    meanRate = FillPairs(q, Frequencies(division, chain), [](int, int) { return 1.0; });
+    meanRate = FillPairs(q, Frequencies(info, state), [](int, int) { return 1.0; });
   } else if (model == AAMODEL_GTR) {
-    const KesFlt* rate = Values(*info.revMat, chain).data();
-    meanRate = FillPairs(q, Frequencies(division, chain), [&](int, int) { return *rate++; });
+    const KesFlt* rate = state.Values(*info.revMat).data();
+    meanRate = FillPairs(q, Frequencies(info, state), [&](int, int) { return *rate++; });
   } else {
     return Refuse("ERROR: Don't understand which amino acid model is needed\n");
   }
@@ -143,43 +138,44 @@ Status SetAminoAcids(DoubleMatrix& q, int division, int chain, KesFlt& meanRate)
 }
 
 // A parameter's value for a division that it serves, else `otherwise`.
-KesFlt ValueFor(const Param& param, int division, int chain, KesFlt otherwise) {
-  const auto part = std::ranges::find(param.relParts, division);
+KesFlt ValueFor(const Param& param, const ModelInfo& info, const ChainState& state,
+                KesFlt otherwise) {
+  const auto part = std::ranges::find(param.relParts, info.division);
   return part == param.relParts.end() ? otherwise
-                                      : Values(param, chain)[part - param.relParts.begin()];
+                                      : state.Values(param)[part - param.relParts.begin()];
 }
 
 }  // namespace
 
-void SetNucQMatrix(DoubleMatrix& q, int division, int chain, KesFlt rA, KesFlt& nonSynRate,
-                   KesFlt& synRate) {
-  const ModelInfo& info = modelSettings[division];
-  const std::span<const KesFlt> pi = Frequencies(division, chain);
-  const NucleotideRates rates = Exchangeabilities(division, chain);
+void SetNucQMatrix(DoubleMatrix& q, const ModelInfo& info, const ChainState& state, KesFlt rA,
+                   KesFlt& nonSynRate, KesFlt& synRate) {
+  const std::span<const KesFlt> pi = Frequencies(info, state);
+  const NucleotideRates rates = Exchangeabilities(info, state);
   if (info.nucModelId == NUCMODEL_CODON) {
-    SetCodons(q, division, pi, rates, rA, nonSynRate, synRate);
+    SetCodons(q, info, pi, rates, rA, nonSynRate, synRate);
   } else if (info.nucModelId == NUCMODEL_DOUBLET) {
     SetDoublets(q, pi, rates);
   } else {
     DoubleMatrix nucleotides(4);
     const KesFlt meanRate = FillPairs(nucleotides, pi, [&](int i, int j) { return rates[i][j]; });
     if (info.switchRates != nullptr) {
-      SetCovarion(q, nucleotides, meanRate, division, chain, rA);
+      SetCovarion(q, nucleotides, meanRate, info, state, rA);
     } else {
       MultiplyMatrixByScalar(nucleotides, 1.0 / meanRate, q);
     }
   }
 }
 
-Status SetProteinQMatrix(DoubleMatrix& q, int division, int chain, KesFlt rA) {
+Status SetProteinQMatrix(DoubleMatrix& q, const ModelInfo& info, const ChainState& state,
+                         KesFlt rA) {
   if (q.Size() != 20 && q.Size() != 40) {
     return Refuse("ERROR: There should be 20 or 40 states for the aa model\n");
   }
   DoubleMatrix aminoAcids(20);
   KesFlt meanRate = 1.0;
-  if (SetAminoAcids(aminoAcids, division, chain, meanRate) != NO_ERROR) return ERROR;
+  if (SetAminoAcids(aminoAcids, info, state, meanRate) != NO_ERROR) return ERROR;
   if (q.Size() == 40) {
-    SetCovarion(q, aminoAcids, meanRate, division, chain, rA);
+    SetCovarion(q, aminoAcids, meanRate, info, state, rA);
   } else {
     MultiplyMatrixByScalar(aminoAcids, 1.0 / meanRate, q);
   }
@@ -196,13 +192,12 @@ void SetBinaryQMatrix(DoubleMatrix& q, std::span<const KesFlt, 2> freqs) {
   SetStdQMatrix(q, freqs, UNORDERED);
 }
 
-KesFlt GetRate(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
+KesFlt GetRate(const ModelInfo& info, const ChainState& state) {
   const Param& rateMult = *info.rateMult;
   const KesFlt rate =
-      rateMult.nValues == 1 ? Values(rateMult, chain)[0] : ValueFor(rateMult, division, chain, 0.0);
+      rateMult.nValues == 1 ? state.Values(rateMult)[0] : ValueFor(rateMult, info, state, 0.0);
   if (info.geneTreeRateParam == nullptr) return rate;
-  return rate * ValueFor(*info.geneTreeRateParam, division, chain, 1.0);
+  return rate * ValueFor(*info.geneTreeRateParam, info, state, 1.0);
 }
 
 }  // namespace kestrel

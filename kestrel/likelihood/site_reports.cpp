@@ -25,14 +25,13 @@ struct Site {
 };
 
 // In the order of the matrix. Characters that the coding excludes have no pattern.
-std::vector<Site> SitesOf(int division) {
-  const ModelInfo& info = modelSettings[division];
+std::vector<Site> SitesOf(const ModelInfo& info) {
   std::vector<Site> sites;
   std::vector<int> siteOfUnit(characters.numChar + 1, -1);
   for (int c = 0; c < characters.numChar; ++c) {
     const CharInfo& character = characters.charInfo[c];
     const int pattern = compressedData.compCharPos[c];
-    if (character.isExcluded || characters.DivisionOf(c) != division || pattern < 0) continue;
+    if (character.isExcluded || characters.DivisionOf(c) != info.division || pattern < 0) continue;
     const std::string number = std::to_string(c + 1);
     if (info.colsPerChar > 1) {
       int& site = siteOfUnit[character.expandedId];
@@ -62,24 +61,19 @@ bool IsAskedFor(SiteReport report, const ModelInfo& info) {
   }
 }
 
-std::string StateName(int state, int division) {
-  const ModelInfo& info = modelSettings[division];
+std::string StateName(int state, const ModelInfo& info) {
   if (info.dataType == PROTEIN) return {StateCode_AA(state)};
   if (info.dataType == STANDARD || info.dataType == RESTRICTION) return {StateCode_Std(state)};
-  if (info.nucModelId == NUCMODEL_CODON) return State_CODON(state, division);
+  if (info.nucModelId == NUCMODEL_CODON) return State_CODON(state, info.division);
   if (info.nucModelId == NUCMODEL_DOUBLET) return State_DOUBLET(state);
   return {StateCode_NUC4(state)};
 }
 
-const BinaryTree& TreeOf(int division, int chain) {
-  return GetTree(*modelSettings[division].brlensParam, chain, chainStates.state[chain]);
-}
-
 // The nodes of the hard constraints that the division's tree satisfies, in their order. All chains
 // have the same ones.
-std::vector<const TreeNode*> ConstrainedNodes(int division, int chain) {
+std::vector<const TreeNode*> ConstrainedNodes(const ModelInfo& info, const ChainState& state) {
   std::vector<const TreeNode*> nodes;
-  for (const TreeNode* node : TreeOf(division, chain).intDownPass) {
+  for (const TreeNode* node : state.Tree(*info.brlensParam).intDownPass) {
     if (node->isLocked) nodes.push_back(node);
   }
   std::ranges::sort(nodes, {}, &TreeNode::lockId);
@@ -94,16 +88,15 @@ const TreeNode& CommonNode(const TreeNode& locked, const BinaryTree& tree) {
   return IsBitSet(tree.root->index, taxa) ? *locked.anc : locked;
 }
 
-std::vector<std::string> StateNames(int division) {
-  const ModelInfo& info = modelSettings[division];
-  const std::vector<const TreeNode*> nodes = ConstrainedNodes(division, 0);
+std::vector<std::string> StateNames(const ModelInfo& info) {
+  const std::vector<const TreeNode*> nodes = ConstrainedNodes(info, CurrentState(0));
   std::vector<std::string> names;
-  for (const Site& site : SitesOf(division)) {
+  for (const Site& site : SitesOf(info)) {
     const int states = info.dataType == STANDARD ? info.stdCharacters[site.pattern].stateSize
                                                  : info.numModelStates;
     for (const TreeNode* node : nodes) {
       for (int state = 0; state < states; ++state) {
-        names.push_back("p(" + StateName(state, division) + "){" + site.characters + "@" +
+        names.push_back("p(" + StateName(state, info) + "){" + site.characters + "@" +
                         constraints.constraintNames[node->lockId] + "}");
       }
     }
@@ -112,41 +105,41 @@ std::vector<std::string> StateNames(int division) {
 }
 
 // What a report tells of each category of rates or of omega.
-std::vector<KesFlt> CategoryValues(SiteReport report, int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
-  const int state = chainStates.state[chain];
-  const std::span<const KesFlt> source = report == SiteReport::kSiteRates
-                                             ? GetParamSubVals(*info.shape, chain, state)
-                                             : GetParamVals(*info.omega, chain, state);
+std::vector<KesFlt> CategoryValues(SiteReport report, const ModelInfo& info,
+                                   const ChainState& state) {
+  const std::span<const KesFlt> source =
+      report == SiteReport::kSiteRates ? state.SubValues(*info.shape) : state.Values(*info.omega);
   std::vector<KesFlt> values(source.begin(), source.end());
   if (report == SiteReport::kPosSel) {
     for (KesFlt& value : values) value = value > 1.0 ? 1.0 : 0.0;
   }
   if (report == SiteReport::kSiteRates) {
-    const KesFlt rate = GetRate(division, chain) / (1.0 - InvariableShare(division, chain));
+    const KesFlt rate = GetRate(info, state) / (1.0 - InvariableShare(info, state));
     for (KesFlt& value : values) value *= rate;
   }
   return values;
 }
 
 // Frequencies of the states that a site may have kept, times the share of invariable sites.
-std::vector<KesFlt> KeptStates(const SitePatterns::Invariable& site, int division, int chain) {
-  std::vector<KesFlt> likes = ModelFrequencies(division, chain);
-  const KesFlt share = InvariableShare(division, chain);
-  for (std::size_t state = 0; state < likes.size(); ++state) {
-    likes[state] *= (site.states >> state & 1) != 0 ? share : 0.0;
+std::vector<KesFlt> KeptStates(const SitePatterns::Invariable& site, const ModelInfo& info,
+                               const ChainState& state) {
+  std::vector<KesFlt> likes = ModelFrequencies(info, state);
+  const KesFlt share = InvariableShare(info, state);
+  for (std::size_t i = 0; i < likes.size(); ++i) {
+    likes[i] *= (site.states >> i & 1) != 0 ? share : 0.0;
   }
   return likes;
 }
 
 // The mean of the categories' values at each pattern, by their share in its likelihood. Invariable
 // sites have rate 0.
-ByPattern MeanValues(const std::vector<KesFlt>& valueOf, int division, int chain,
-                     const SitePatterns& patterns, const std::vector<CondLikes>& basal) {
-  ByPattern means(modelSettings[division].numCompChars);
+ByPattern MeanValues(const std::vector<KesFlt>& valueOf, const ModelInfo& info,
+                     const ChainState& state, const SitePatterns& patterns,
+                     const std::vector<CondLikes>& basal) {
+  ByPattern means(info.numCompChars);
   for (const CondLikes& node : basal) {
     const PatternGroup& group = *node.group;
-    const auto likes = SumCategories(node, StateWeights(group, division, chain));
+    const auto likes = SumCategories(node, StateWeights(group, info, state));
     const std::size_t sites = node.blocks * kBlockSites;
     for (std::size_t site = 0; site < group.patterns.size(); ++site) {
       KesFlt sum = 0.0;
@@ -154,13 +147,13 @@ ByPattern MeanValues(const std::vector<KesFlt>& valueOf, int division, int chain
       for (int category = 0; category < node.shape.categories; ++category) {
         const KesFlt like = likes[category * sites + site];
         sum += like;
-        weighted += like * valueOf[RateCategory(category, division)];
+        weighted += like * valueOf[RateCategory(category, info)];
       }
       means[group.patterns[site]] = {weighted, sum};
     }
   }
   for (const SitePatterns::Invariable& site : patterns.invariable) {
-    const std::vector<KesFlt> kept = KeptStates(site, division, chain);
+    const std::vector<KesFlt> kept = KeptStates(site, info, state);
     const KesFlt lnScale = LnScale(basal[0].scalers[site.pattern]);
     means[site.pattern][1] += std::accumulate(kept.begin(), kept.end(), 0.0) * std::exp(-lnScale);
   }
@@ -169,16 +162,17 @@ ByPattern MeanValues(const std::vector<KesFlt>& valueOf, int division, int chain
 }
 
 // The probability of each state at a node whose values are final.
-ByPattern StateProbabilities(int division, int chain, const SitePatterns& patterns,
+ByPattern StateProbabilities(const ModelInfo& info, const ChainState& state,
+                             const SitePatterns& patterns,
                              const std::vector<CondLikes>& finalValues) {
-  ByPattern probabilities(modelSettings[division].numCompChars);
+  ByPattern probabilities(info.numCompChars);
   SiteLikelihoods likes;
   for (const CondLikes& node : finalValues) {
-    const std::vector<CondLikeFlt> weights = StateWeights(*node.group, division, chain);
+    const std::vector<CondLikeFlt> weights = StateWeights(*node.group, info, state);
     const std::size_t states = node.shape.states;
-    for (std::size_t state = 0; state < states; ++state) {
+    for (std::size_t first = 0; first < states; ++first) {
       std::vector<CondLikeFlt> ofState(weights.size());
-      for (std::size_t i = state; i < weights.size(); i += states) ofState[i] = weights[i];
+      for (std::size_t i = first; i < weights.size(); i += states) ofState[i] = weights[i];
       SumStates(node, ofState, likes);
       for (std::size_t site = 0; site < node.group->patterns.size(); ++site) {
         probabilities[node.group->patterns[site]].push_back(likes.likes[site]);
@@ -186,12 +180,10 @@ ByPattern StateProbabilities(int division, int chain, const SitePatterns& patter
     }
   }
   for (const SitePatterns::Invariable& site : patterns.invariable) {
-    const std::vector<KesFlt> kept = KeptStates(site, division, chain);
+    const std::vector<KesFlt> kept = KeptStates(site, info, state);
     const KesFlt scale = std::exp(LnScale(finalValues[0].scalers[site.pattern]));
     std::vector<KesFlt>& values = probabilities[site.pattern];
-    for (std::size_t state = 0; state < values.size(); ++state) {
-      values[state] = values[state] * scale + kept[state];
-    }
+    for (std::size_t i = 0; i < values.size(); ++i) values[i] = values[i] * scale + kept[i];
   }
   for (std::vector<KesFlt>& values : probabilities) {
     const KesFlt sum = std::accumulate(values.begin(), values.end(), 0.0);
@@ -202,37 +194,37 @@ ByPattern StateProbabilities(int division, int chain, const SitePatterns& patter
 
 }  // namespace
 
-std::vector<std::string> GetReportNames(SiteReport report, int division) {
-  if (!IsAskedFor(report, modelSettings[division])) return {};
-  if (report == SiteReport::kAncStates) return StateNames(division);
+std::vector<std::string> GetReportNames(SiteReport report, const ModelInfo& info) {
+  if (!IsAskedFor(report, info)) return {};
+  if (report == SiteReport::kAncStates) return StateNames(info);
   const char* const name = report == SiteReport::kSiteRates ? "r"
                            : report == SiteReport::kPosSel  ? "pr+"
                                                             : "omega";
   std::vector<std::string> names;
-  for (const Site& site : SitesOf(division)) {
+  for (const Site& site : SitesOf(info)) {
     names.push_back(common::Format("%s(%s)", name, site.characters.c_str()));
   }
   return names;
 }
 
-void AddDivisionReport(SiteReport report, int division, int chain, const SitePatterns& patterns,
-                       DivisionLikelihoods& nodes, std::vector<KesFlt>& values) {
-  if (!IsAskedFor(report, modelSettings[division])) return;
+void AddDivisionReport(SiteReport report, const ModelInfo& info, const ChainState& state,
+                       const SitePatterns& patterns, DivisionLikelihoods& nodes,
+                       std::vector<KesFlt>& values) {
+  if (!IsAskedFor(report, info)) return;
   std::vector<ByPattern> reported;
   if (report == SiteReport::kAncStates) {
-    const std::vector<const TreeNode*> constrained = ConstrainedNodes(division, chain);
+    const std::vector<const TreeNode*> constrained = ConstrainedNodes(info, state);
     if (constrained.empty()) return;
-    nodes.UpdateFinalValues(chain);
+    nodes.UpdateFinalValues(state);
     for (const TreeNode* locked : constrained) {
-      const TreeNode& node = CommonNode(*locked, TreeOf(division, chain));
-      reported.push_back(
-          StateProbabilities(division, chain, patterns, nodes.FinalValues(node, chain)));
+      const TreeNode& node = CommonNode(*locked, state.Tree(*info.brlensParam));
+      reported.push_back(StateProbabilities(info, state, patterns, nodes.FinalValues(node, state)));
     }
   } else {
-    reported.push_back(MeanValues(CategoryValues(report, division, chain), division, chain,
-                                  patterns, nodes.BasalValues(chain)));
+    reported.push_back(MeanValues(CategoryValues(report, info, state), info, state, patterns,
+                                  nodes.BasalValues(state)));
   }
-  for (const Site& site : SitesOf(division)) {
+  for (const Site& site : SitesOf(info)) {
     for (const ByPattern& byPattern : reported) {
       const std::vector<KesFlt>& ofSite = byPattern[site.pattern];
       values.insert(values.end(), ofSite.begin(), ofSite.end());

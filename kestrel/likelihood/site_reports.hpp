@@ -11,10 +11,11 @@
 namespace kestrel {
 
 // The columns that a division has in a report: none unless its settings ask for it.
-std::vector<std::string> GetReportNames(SiteReport report, int division);
+std::vector<std::string> GetReportNames(SiteReport report, const ModelInfo& info);
 
-// Their values for the chain's current state, from likelihoods that are up to date.
-void AddDivisionReport(SiteReport report, int division, int chain, const SitePatterns& patterns,
-                       DivisionLikelihoods& nodes, std::vector<KesFlt>& values);
+// Their values for this state, from likelihoods that are up to date.
+void AddDivisionReport(SiteReport report, const ModelInfo& info, const ChainState& state,
+                       const SitePatterns& patterns, DivisionLikelihoods& nodes,
+                       std::vector<KesFlt>& values);
 
 }  // namespace kestrel

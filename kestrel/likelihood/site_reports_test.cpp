@@ -42,7 +42,7 @@ class SiteReportsTest : public EngineTest, public testing::WithParamInterface<Mo
 
   static std::vector<KesFlt> Report(SiteReport report) {
     std::vector<KesFlt> values;
-    divisionEngines[0]->AddReportValues(report, kChain, values);
+    divisionEngines[0]->AddReportValues(report, State(), values);
     return values;
   }
 
@@ -91,8 +91,8 @@ TEST_P(SiteReportsTest, AgreeWithTheTextbook) {
   const TextbookModel model = GetParam().setUp();
   const std::vector<SitePattern> sites = SetUp(7, 9);
   UseCharacters();
-  LogLike(kChain);
-  AcceptLikelihoods(kChain);
+  LogLike(State(), 0);
+  AcceptLikelihoods();
   if (Info().shape != nullptr) {
     Info().printSiteRates = YES;
     std::vector<KesFlt> rates = kCategoryRates;
@@ -149,13 +149,13 @@ TEST_P(ReportNamesTest, NameSitesAndStates) {
                     GetParam().commands + " showparams; end;"),
             NO_ERROR)
       << printed;
-  const std::vector<std::string> names = GetReportNames(GetParam().report, 0);
+  const std::vector<std::string> names = GetReportNames(GetParam().report, modelSettings[0]);
   EXPECT_EQ(names.size(), GetParam().count);
   for (std::size_t i = 0; i < GetParam().names.size() && i < names.size(); ++i) {
     EXPECT_EQ(names[i], GetParam().names[i]);
   }
   chainParams.runWithData = NO;
-  EXPECT_TRUE(GetReportNames(GetParam().report, 0).empty());
+  EXPECT_TRUE(GetReportNames(GetParam().report, modelSettings[0]).empty());
 }
 
 constexpr const char* kDna = "datatype=dna";

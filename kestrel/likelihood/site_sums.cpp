@@ -22,13 +22,6 @@ namespace {
 
 using FourSites = common::simd::Pack<KesFlt, 4>;
 
-std::span<const KesFlt> Values(const Param& param, int chain) {
-  return GetParamVals(param, chain, chainStates.state[chain]);
-}
-std::span<const KesFlt> SubValues(const Param& param, int chain) {
-  return GetParamSubVals(param, chain, chainStates.state[chain]);
-}
-
 SIMD_CLONES void SumBlocks(const CondLikes& node, const CondLikeFlt* weights, KesFlt* likes,
                            KesFlt* scalers) {
   const int states = node.shape.states;
@@ -77,12 +70,11 @@ void AddInvariableSites(const SiteTask& task) {
   constexpr KesFlt kLowestLnScale = -200.0;  // below it the variable part counts for nothing
   constexpr KesFlt kSmallest = 1e-70;
   SiteLikelihoods& sites = *task.likelihoods;
-  const KesFlt share = InvariableShare(task.division, task.chain);
+  const KesFlt share = InvariableShare(task.info, task.state);
   if (share == 0.0) return;
   // Without variable sites their rate has no end, and their values are undefined.
   if (share == 1.0) std::ranges::fill(sites.likes, 0.0);
-  const std::span<const KesFlt> freqs =
-      SubValues(*modelSettings[task.division].stateFreq, task.chain);
+  const std::span<const KesFlt> freqs = task.state.SubValues(*task.info.stateFreq);
   for (const SitePatterns::Invariable& site : task.patterns->invariable) {
     KesFlt like = 0.0;
     for (std::uint64_t states = site.states; states != 0; states &= states - 1) {
@@ -107,7 +99,7 @@ void SumGroups(const SiteTask& task) {
   SiteLikelihoods ofGroup;
   for (const CondLikes& node : task.basal) {
     const PatternGroup& group = *node.group;
-    SumStates(node, StateWeights(group, task.division, task.chain), ofGroup);
+    SumStates(node, StateWeights(group, task.info, task.state), ofGroup);
     for (std::size_t site = 0; site < group.patterns.size(); ++site) {
       sites.likes[group.patterns[site]] = ofGroup.likes[site];
       sites.scalers[group.patterns[site]] = ofGroup.scalers[site];
@@ -117,37 +109,34 @@ void SumGroups(const SiteTask& task) {
 
 }  // namespace
 
-std::vector<KesFlt> ModelFrequencies(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
-  const std::span<const KesFlt> observable = SubValues(*info.stateFreq, chain);
+std::vector<KesFlt> ModelFrequencies(const ModelInfo& info, const ChainState& state) {
+  const std::span<const KesFlt> observable = state.SubValues(*info.stateFreq);
   std::vector<KesFlt> freqs(observable.begin(), observable.end());
   if (info.switchRates == nullptr) return freqs;
-  const std::span<const KesFlt> rates = Values(*info.switchRates, chain);
+  const std::span<const KesFlt> rates = state.Values(*info.switchRates);
   const KesFlt on = rates[0] / (rates[0] + rates[1]);
   for (KesFlt& freq : freqs) freq *= on;
   for (const KesFlt freq : observable) freqs.push_back((1.0 - on) * freq);
   return freqs;
 }
 
-KesFlt InvariableShare(int division, int chain) {
-  const Param* pInvar = modelSettings[division].pInvar;
-  return pInvar == nullptr ? 0.0 : Values(*pInvar, chain)[0];
+KesFlt InvariableShare(const ModelInfo& info, const ChainState& state) {
+  const Param* pInvar = info.pInvar;
+  return pInvar == nullptr ? 0.0 : state.Values(*pInvar)[0];
 }
 
-std::vector<KesFlt> CategoryShares(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
+std::vector<KesFlt> CategoryShares(const ModelInfo& info, const ChainState& state) {
   std::vector<KesFlt> shares(info.numGammaCats, 1.0 / info.numGammaCats);
   if (info.numOmegaCats > 1) {
-    const std::span<const KesFlt> classes = SubValues(*info.omega, chain);
+    const std::span<const KesFlt> classes = state.SubValues(*info.omega);
     shares.assign(classes.begin(), classes.begin() + info.numOmegaCats);
   }
-  const KesFlt variable = 1.0 - InvariableShare(division, chain);
+  const KesFlt variable = 1.0 - InvariableShare(info, state);
   for (KesFlt& share : shares) share *= variable;
   return shares;
 }
 
-SitePatterns GetSitePatterns(int division) {
-  const ModelInfo& info = modelSettings[division];
+SitePatterns GetSitePatterns(const ModelInfo& info) {
   SitePatterns patterns;
   const std::size_t padded = BlocksFor(info.numCompChars) * kBlockSites;
   const int rows = IsReweighted() ? chainParams.numChains : 1;
@@ -161,7 +150,7 @@ SitePatterns GetSitePatterns(int division) {
   for (int pattern = 0; pattern < info.numCompChars; ++pattern) {
     std::uint64_t states = ~std::uint64_t{0};
     for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {
-      states &= TipStates(division, taxon, pattern);
+      states &= TipStates(info, taxon, pattern);
     }
     if (states != 0) patterns.invariable.push_back({pattern, states});
   }
@@ -184,7 +173,7 @@ common::AlignedVector<KesFlt> SumCategories(const CondLikes& node,
 
 void SumSites(const SiteTask& task) {
   if (task.basal.size() == 1) {
-    SumStates(task.basal[0], StateWeights(*task.basal[0].group, task.division, task.chain),
+    SumStates(task.basal[0], StateWeights(*task.basal[0].group, task.info, task.state),
               *task.likelihoods);
   } else if (!task.basal.empty()) {
     SumGroups(task);
@@ -194,7 +183,7 @@ void SumSites(const SiteTask& task) {
 
 KesFlt SumOfDummies(const SiteTask& task) {
   KesFlt sum = 0.0;
-  for (int i = 0; i < modelSettings[task.division].numDummyChars; ++i) {
+  for (int i = 0; i < task.info.numDummyChars; ++i) {
     sum += task.likelihoods->likes[i] * std::exp(LnScale(task.likelihoods->scalers[i]));
   }
   return sum;
@@ -202,11 +191,12 @@ KesFlt SumOfDummies(const SiteTask& task) {
 
 KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {
   const SiteLikelihoods& sites = *task.likelihoods;
-  for (int i = first; i < modelSettings[task.division].numCompChars; ++i) {
+  for (int i = first; i < task.info.numCompChars; ++i) {
     if (sites.likes[i] >= kLikeEpsilon) continue;
     return HasNoLikelihood(
-        task.division, "WARNING: In LIKE_EPSILON - for division %d char %d has like = %1.30lf\n",
-        task.division + firstNumber, i + firstNumber, sites.likes[i]);
+        task.info.division,
+        "WARNING: In LIKE_EPSILON - for division %d char %d has like = %1.30lf\n",
+        task.info.division + firstNumber, i + firstNumber, sites.likes[i]);
   }
   return SumLogs(sites.likes.data(), sites.scalers.data(), task.weights.data(), sites.likes.size());
 }

@@ -8,6 +8,8 @@
 #include "kestrel/base/types.hpp"
 #include "kestrel/likelihood/node_values.hpp"
 #include "kestrel/likelihood/pattern_groups.hpp"
+#include "kestrel/records/chain_state.hpp"
+#include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
 
@@ -23,7 +25,7 @@ struct SitePatterns {
   std::span<const KesFlt> Weights(int row) const { return weights[row % weights.size()]; }
   std::vector<Invariable> invariable;  // none unless the model has invariable sites
 };
-SitePatterns GetSitePatterns(int division);
+SitePatterns GetSitePatterns(const ModelInfo& info);
 
 // Smaller likelihoods, and what is no number, count as impossible.
 inline constexpr KesFlt kLikeEpsilon = 1e-300;
@@ -35,10 +37,10 @@ struct SiteLikelihoods {
   common::AlignedVector<KesFlt> scalers;
 };
 
-// One evaluation of a division in the current state of a chain.
+// One evaluation of a division.
 struct SiteTask {
-  int division = 0;
-  int chain = 0;
+  const ModelInfo& info;
+  ChainState state;
   // Of the interior node next to the root, for each group of patterns. Without them the likelihoods
   // of the variable sites are there already.
   std::vector<CondLikes> basal;
@@ -48,10 +50,10 @@ struct SiteTask {
 };
 
 // Of the model's states: under the covarion model the process rests in the second half of them.
-std::vector<KesFlt> ModelFrequencies(int division, int chain);
-KesFlt InvariableShare(int division, int chain);
+std::vector<KesFlt> ModelFrequencies(const ModelInfo& info, const ChainState& state);
+KesFlt InvariableShare(const ModelInfo& info, const ChainState& state);
 // Of the categories of variable sites, or of the classes of omega.
-std::vector<KesFlt> CategoryShares(int division, int chain);
+std::vector<KesFlt> CategoryShares(const ModelInfo& info, const ChainState& state);
 
 // Weighted sums of the values of each site in a group, `weights` by category and state.
 void SumStates(const CondLikes& node, std::span<const CondLikeFlt> weights, SiteLikelihoods& sites);

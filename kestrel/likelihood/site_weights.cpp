@@ -10,7 +10,6 @@
 #include "kestrel/numerics/random_variables.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
-#include "kestrel/records/params.hpp"
 #include "kestrel/records/run_settings.hpp"
 
 namespace kestrel {
@@ -81,9 +80,7 @@ bool IsReweighted() {
          chainParams.weightScheme[0] + chainParams.weightScheme[1] > 1e-4;
 }
 
-int WeightRow(int chain) {
-  return IsReweighted() ? chainStates.chainId[chain] % chainParams.numChains : 0;
-}
+int WeightRow(int chainId) { return IsReweighted() ? chainId % chainParams.numChains : 0; }
 
 Status FillNumSitesOfPat() {
   const int rows = chainParams.numChains;

@@ -7,7 +7,6 @@
 #include "kestrel/base/settings.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
-#include "kestrel/records/params.hpp"
 #include "kestrel/records/run_settings.hpp"
 
 namespace kestrel {
@@ -21,12 +20,10 @@ class SiteWeightsTest : public testing::Test {
   SiteWeightsTest() {
     compressedData.numCompressedChars = 5;
     compressedData.numSitesOfPat = weights_;
-    chainStates.chainId = {6};
   }
   ~SiteWeightsTest() override {
     compressedData = {};
     chainParams = {};
-    chainStates = {};
     analysis = {};
     settings.swapSeed = 1;
   }
@@ -42,7 +39,7 @@ class SiteWeightsTest : public testing::Test {
 TEST_F(SiteWeightsTest, EveryPositionOfARunHasTheTrueWeights) {
   ASSERT_EQ(FillNumSitesOfPat(), NO_ERROR);
   for (int row = 0; row < 4; ++row) EXPECT_THAT(Row(row), ElementsAreArray(weights_));
-  EXPECT_EQ(WeightRow(0), 0);
+  EXPECT_EQ(WeightRow(6), 0);
 }
 
 TEST_F(SiteWeightsTest, ReweightingLeavesTheColdChainAlone) {
@@ -61,7 +58,7 @@ TEST_F(SiteWeightsTest, ReweightingLeavesTheColdChainAlone) {
     EXPECT_NE(changed, weights_);
   }
   EXPECT_NE(Row(1), Row(2));
-  EXPECT_EQ(WeightRow(0), 2);
+  EXPECT_EQ(WeightRow(6), 2);
 
   ASSERT_EQ(FillNumSitesOfPat(), NO_ERROR);  // a second run starts from the true weights
   EXPECT_THAT(Row(0), ElementsAreArray(weights_));

@@ -19,11 +19,10 @@ void CondLikeRoot_Std(const NodeUpdate& update, BlockRange blocks) {
 }
 
 KesFlt Likelihood_Std(const SiteTask& task) {
-  const ModelInfo& info = modelSettings[task.division];
   SumSites(task);
   const KesFlt observed = std::max(1.0 - SumOfDummies(task), kLikeEpsilon);
-  const KesFlt lnL = SumLnLikelihoods(task, info.numDummyChars, 1);
-  return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * info.numDivChars;
+  const KesFlt lnL = SumLnLikelihoods(task, task.info.numDummyChars, 1);
+  return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * task.info.numDivChars;
 }
 
 }  // namespace kestrel

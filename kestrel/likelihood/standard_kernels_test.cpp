@@ -44,7 +44,6 @@ class StandardKernelsTest : public KestrelTest, public testing::WithParamInterfa
         NO_ERROR)
         << printed;
     chainStates.numLocalChains = 1;
-    chainStates.chainId = {0};
     std::ranges::copy(std::array{0.2, 0.8, 2.0},
                       GetParamSubVals(*modelSettings[0].shape, 0, 0).begin());
     BinaryTree& tree = GetTreeFromIndex(0, 0, 0);
@@ -120,13 +119,13 @@ TEST_P(StandardKernelsTest, AgreesWithTheTextbook) {
     expected += std::log(Likelihood(character));
   }
   expected -= characters.numChar * std::log(1.0 - LeftOut(GetParam().leftOut));
-  EXPECT_NEAR(LogLike(0), expected, 2e-5);
+  EXPECT_NEAR(LogLike({0, 0}, 0), expected, 2e-5);
 }
 
 TEST_P(StandardKernelsTest, ReportsAgreeWithTheTextbook) {
   Start();
-  LogLike(0);
-  AcceptLikelihoods(0);
+  LogLike({0, 0}, 0);
+  AcceptLikelihoods();
   const auto locked = std::ranges::find_if(Tree().intDownPass, &TreeNode::isLocked);
   ASSERT_NE(locked, Tree().intDownPass.end());
   std::vector<KesFlt> rates;
@@ -144,10 +143,10 @@ TEST_P(StandardKernelsTest, ReportsAgreeWithTheTextbook) {
     }
   }
   std::vector<KesFlt> reported;
-  divisionEngines[0]->AddReportValues(SiteReport::kSiteRates, 0, reported);
+  divisionEngines[0]->AddReportValues(SiteReport::kSiteRates, {0, 0}, reported);
   EXPECT_THAT(reported, testing::Pointwise(testing::DoubleNear(1e-5), rates));
   reported.clear();
-  divisionEngines[0]->AddReportValues(SiteReport::kAncStates, 0, reported);
+  divisionEngines[0]->AddReportValues(SiteReport::kAncStates, {0, 0}, reported);
   EXPECT_THAT(reported, testing::Pointwise(testing::DoubleNear(1e-5), states));
 }
 

@@ -33,13 +33,13 @@ std::uint64_t DoubletStates(std::uint64_t first, std::uint64_t second) {
 }
 
 // Three nucleotides: the sense codons, or their amino acids.
-std::uint64_t CodonStates(const std::array<std::uint64_t, 3>& nucleotides, int division) {
+std::uint64_t CodonStates(const std::array<std::uint64_t, 3>& nucleotides, const ModelInfo& info) {
   constexpr int kStop = 21;
-  const bool isTranslated = modelSettings[division].dataType == PROTEIN;
+  const bool isTranslated = info.dataType == PROTEIN;
   std::uint64_t states = 0;
   int senseCodon = 0;
   for (int i = 0; i < 64; ++i) {
-    const int aminoAcid = modelParams[division].codon[i];
+    const int aminoAcid = modelParams[info.division].codon[i];
     if (aminoAcid == kStop) continue;
     if (Has(nucleotides[0], i / 16) && Has(nucleotides[1], i / 4 % 4) &&
         Has(nucleotides[2], i % 4)) {
@@ -52,28 +52,27 @@ std::uint64_t CodonStates(const std::array<std::uint64_t, 3>& nucleotides, int d
 
 }  // namespace
 
-std::uint64_t TipStates(int division, int localTaxon, int pattern) {
-  const ModelInfo& info = modelSettings[division];
+std::uint64_t TipStates(const ModelInfo& info, int localTaxon, int pattern) {
   const int column = info.firstCompCol + pattern * info.colsPerChar;
   if (info.colsPerChar == 1) {
     const bool hasOwnStates = !info.stdCharacters.empty();
     return EntryStates(
         localTaxon, column,
-        hasOwnStates ? info.stdCharacters[pattern].stateSize : modelParams[division].nStates);
+        hasOwnStates ? info.stdCharacters[pattern].stateSize : modelParams[info.division].nStates);
   }
   std::array<std::uint64_t, 3> nucleotides{};
   for (int i = 0; i < info.colsPerChar; ++i) {
     nucleotides[i] = EntryStates(localTaxon, column + i, 4);
   }
   if (info.nucModelId == NUCMODEL_DOUBLET) return DoubletStates(nucleotides[0], nucleotides[1]);
-  return CodonStates(nucleotides, division);
+  return CodonStates(nucleotides, info);
 }
 
-TipCodes GetTipCodes(int division, int localTaxon, std::span<const int> patterns) {
+TipCodes GetTipCodes(const ModelInfo& info, int localTaxon, std::span<const int> patterns) {
   TipCodes tip;
   std::unordered_map<std::uint64_t, std::int32_t> codeOf;
   for (const int pattern : patterns) {
-    const std::uint64_t set = TipStates(division, localTaxon, pattern);
+    const std::uint64_t set = TipStates(info, localTaxon, pattern);
     const auto [entry, isNew] = codeOf.try_emplace(set, static_cast<int>(tip.sets.size()));
     if (isNew) tip.sets.push_back(set);
     tip.codes.push_back(entry->second);

@@ -39,30 +39,31 @@ constexpr int A = 1, C = 2, G = 4, T = 8;
 
 TEST_F(TipStatesTest, MissingDataAndGapsAllowEveryState) {
   Use({C, A | G, MISSING, GAP, C}, NUCMODEL_4BY4, 1);
-  const TipCodes tip = GetTipCodes(0, 0, std::vector{0, 1, 2, 3, 4});
+  const TipCodes tip = GetTipCodes(modelSettings[0], 0, std::vector{0, 1, 2, 3, 4});
   EXPECT_THAT(tip.sets, ElementsAre(C, A | G, 15));
   EXPECT_THAT(tip.codes, ElementsAre(0, 1, 2, 2, 0));
 }
 
 TEST_F(TipStatesTest, Doublets) {
   Use({C, T, A | C, MISSING}, NUCMODEL_DOUBLET, 2);
-  EXPECT_EQ(TipStates(0, 0, 0), 1U << 7);
-  EXPECT_EQ(TipStates(0, 0, 1), 0xffU);
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 0), 1U << 7);
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 1), 0xffU);
 }
 
 TEST_F(TipStatesTest, CodonsSkipStops) {
   // TAA, TAG and TGA are stops: TAC and TAT are the codons after the 48 that start otherwise.
   Use({T, A, MISSING, T, T, T, A, A, A | C}, NUCMODEL_CODON, 3);
-  EXPECT_EQ(TipStates(0, 0, 0), std::uint64_t{3} << 48);
-  EXPECT_EQ(TipStates(0, 0, 1), std::uint64_t{1} << 60);
-  EXPECT_EQ(TipStates(0, 0, 2), 3U);
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 0), std::uint64_t{3} << 48);
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 1), std::uint64_t{1} << 60);
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 2), 3U);
 }
 
 TEST_F(TipStatesTest, CodonsCanStandForAminoAcids) {
   modelSettings[0].dataType = PROTEIN;
   Use({T, G, MISSING, A, T, G}, NUCMODEL_AA, 3);
-  EXPECT_EQ(TipStates(0, 0, 0), std::uint64_t{1} << 4 | std::uint64_t{1} << 17);  // Cys or Trp
-  EXPECT_EQ(TipStates(0, 0, 1), std::uint64_t{1} << 12);                          // Met
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 0),
+            std::uint64_t{1} << 4 | std::uint64_t{1} << 17);             // Cys or Trp
+  EXPECT_EQ(TipStates(modelSettings[0], 0, 1), std::uint64_t{1} << 12);  // Met
 }
 
 }  // namespace

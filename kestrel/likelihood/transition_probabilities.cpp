@@ -21,22 +21,18 @@ constexpr int kMostStates = 64;
 constexpr int kMostCategories = 20;
 constexpr std::array<KesFlt, 1> kEqualRates = {1.0};
 
-std::span<const KesFlt> SubValues(const Param& param, int chain) {
-  return GetParamSubVals(param, chain, chainStates.state[chain]);
-}
-
 // The rates of the gamma categories.
-std::span<const KesFlt> CategoryRates(int division, int chain) {
-  const Param* shape = modelSettings[division].shape;
-  return shape == nullptr ? kEqualRates : SubValues(*shape, chain);
+std::span<const KesFlt> CategoryRates(const ModelInfo& info, const ChainState& state) {
+  const Param* shape = info.shape;
+  return shape == nullptr ? kEqualRates : state.SubValues(*shape);
 }
 
 // The branch's length times the rate of the division's variable sites.
-KesFlt VariableLength(const TreeNode& node, int division, int chain) {
-  const Param* pInvar = modelSettings[division].pInvar;
-  const KesFlt length = BranchLengthFor(node, division, chain) * GetRate(division, chain);
+KesFlt VariableLength(const TreeNode& node, const ModelInfo& info, const ChainState& state) {
+  const Param* pInvar = info.pInvar;
+  const KesFlt length = BranchLengthFor(node, info, state) * GetRate(info, state);
   if (pInvar == nullptr) return length;
-  return length / (1.0 - GetParamVals(*pInvar, chain, chainStates.state[chain])[0]);
+  return length / (1.0 - state.Values(*pInvar)[0]);
 }
 
 // Columns first to first + 4 * Blocks - 1 of the product rows * inverse, for some rows at once.
@@ -195,8 +191,8 @@ void SetEqualOrdered(int n, KesFlt v, CondLikeFlt* to) {
 }
 
 // Standard characters with equal frequencies: the matrices of each kind that some character needs.
-void SetKinds(int division, std::span<const KesFlt> rates, KesFlt length, CondLikeFlt* to) {
-  const ModelInfo& info = modelSettings[division];
+void SetKinds(const ModelInfo& info, std::span<const KesFlt> rates, KesFlt length,
+              CondLikeFlt* to) {
   for (int n = 2; n <= 10; ++n) {
     if (!info.tiNeeded[n - 2]) continue;
     for (const KesFlt rate : rates) {
@@ -215,15 +211,14 @@ void SetKinds(int division, std::span<const KesFlt> rates, KesFlt length, CondLi
 
 }  // namespace
 
-KesFlt BranchLengthFor(const TreeNode& node, int division, int chain) {
+KesFlt BranchLengthFor(const TreeNode& node, const ModelInfo& info, const ChainState& state) {
   constexpr KesFlt kShortest = 1e-8F;
   constexpr KesFlt kLongest = 100.0;
-  const ModelInfo& info = modelSettings[division];
   KesFlt length = node.length;
   for (const Param* clock :
        {info.cppEventsParam, info.tk02BranchRatesParam, info.igrBranchRatesParam}) {
     if (clock == nullptr) continue;
-    length = SubValues(*clock, chain)[node.index];
+    length = state.SubValues(*clock)[node.index];
     break;
   }
   length = std::clamp(length, kShortest, kLongest);
@@ -231,13 +226,13 @@ KesFlt BranchLengthFor(const TreeNode& node, int division, int chain) {
   return info.nucModelId == NUCMODEL_CODON ? 3.0 * length : length;
 }
 
-void TiProbs_Fels(const TreeNode& node, int division, int chain, std::span<const KesFlt> /*cijk*/,
-                  std::span<CondLikeFlt> tiProbs) {
-  const std::span<const KesFlt> pi = SubValues(*modelSettings[division].stateFreq, chain);
+void TiProbs_Fels(const TreeNode& node, const ModelInfo& info, const ChainState& state,
+                  std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> tiProbs) {
+  const std::span<const KesFlt> pi = state.SubValues(*info.stateFreq);
   const KesFlt beta = 0.5 / (pi[0] * pi[2] + pi[1] * pi[3] + (pi[0] + pi[2]) * (pi[1] + pi[3]));
-  const KesFlt length = VariableLength(node, division, chain);
+  const KesFlt length = VariableLength(node, info, state);
   CondLikeFlt* to = tiProbs.data();
-  for (const KesFlt rate : CategoryRates(division, chain)) {
+  for (const KesFlt rate : CategoryRates(info, state)) {
     const KesFlt x = std::exp(-beta * length * rate);
     for (int i = 0; i < 4; ++i) {
       for (int j = 0; j < 4; ++j) {
@@ -247,16 +242,15 @@ void TiProbs_Fels(const TreeNode& node, int division, int chain, std::span<const
   }
 }
 
-void TiProbs_Hky(const TreeNode& node, int division, int chain, std::span<const KesFlt> /*cijk*/,
-                 std::span<CondLikeFlt> tiProbs) {
-  const ModelInfo& info = modelSettings[division];
-  const KesFlt kappa = GetParamVals(*info.tRatio, chain, chainStates.state[chain])[0];
-  const std::span<const KesFlt> pi = SubValues(*info.stateFreq, chain);
+void TiProbs_Hky(const TreeNode& node, const ModelInfo& info, const ChainState& state,
+                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> tiProbs) {
+  const KesFlt kappa = state.Values(*info.tRatio)[0];
+  const std::span<const KesFlt> pi = state.SubValues(*info.stateFreq);
   const std::array<KesFlt, 2> group = {pi[0] + pi[2], pi[1] + pi[3]};  // purines, pyrimidines
   const KesFlt beta = 0.5 / (kappa * (pi[0] * pi[2] + pi[1] * pi[3]) + group[0] * group[1]);
-  const KesFlt length = VariableLength(node, division, chain);
+  const KesFlt length = VariableLength(node, info, state);
   CondLikeFlt* to = tiProbs.data();
-  for (const KesFlt rate : CategoryRates(division, chain)) {
+  for (const KesFlt rate : CategoryRates(info, state)) {
     const KesFlt v = length * rate;
     const KesFlt x = std::exp(-beta * v);
     std::array<KesFlt, 2> y{};
@@ -274,46 +268,44 @@ void TiProbs_Hky(const TreeNode& node, int division, int chain, std::span<const 
   }
 }
 
-void TiProbs_Gen(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
-                 std::span<CondLikeFlt> tiProbs) {
-  const int n = modelSettings[division].numModelStates;
-  const KesFlt length = VariableLength(node, division, chain);
-  ExponentiateSystem(n, cijk.data(), CategoryRates(division, chain), length, tiProbs.data());
+void TiProbs_Gen(const TreeNode& node, const ModelInfo& info, const ChainState& state,
+                 std::span<const KesFlt> cijk, std::span<CondLikeFlt> tiProbs) {
+  const int n = info.numModelStates;
+  const KesFlt length = VariableLength(node, info, state);
+  ExponentiateSystem(n, cijk.data(), CategoryRates(info, state), length, tiProbs.data());
 }
 
-void TiProbs_GenCov(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
-                    std::span<CondLikeFlt> tiProbs) {
-  const int n = modelSettings[division].numModelStates;
-  const KesFlt length = VariableLength(node, division, chain);
-  for (int part = 0; part < modelSettings[division].numCijkParts; ++part) {
+void TiProbs_GenCov(const TreeNode& node, const ModelInfo& info, const ChainState& state,
+                    std::span<const KesFlt> cijk, std::span<CondLikeFlt> tiProbs) {
+  const int n = info.numModelStates;
+  const KesFlt length = VariableLength(node, info, state);
+  for (int part = 0; part < info.numCijkParts; ++part) {
     ExponentiateSystem(n, &cijk[part * CijkSize(n)], kEqualRates, length, &tiProbs[part * n * n]);
   }
 }
 
-void TiProbs_Res(const TreeNode& node, int division, int chain, std::span<const KesFlt> /*cijk*/,
-                 std::span<CondLikeFlt> tiProbs) {
-  const std::span<const KesFlt> pi = SubValues(*modelSettings[division].stateFreq, chain);
-  const KesFlt length = BranchLengthFor(node, division, chain) * GetRate(division, chain);
+void TiProbs_Res(const TreeNode& node, const ModelInfo& info, const ChainState& state,
+                 std::span<const KesFlt> /*cijk*/, std::span<CondLikeFlt> tiProbs) {
+  const std::span<const KesFlt> pi = state.SubValues(*info.stateFreq);
+  const KesFlt length = BranchLengthFor(node, info, state) * GetRate(info, state);
   CondLikeFlt* to = tiProbs.data();
-  for (const KesFlt rate : CategoryRates(division, chain)) {
+  for (const KesFlt rate : CategoryRates(info, state)) {
     SetBinary(pi[0], pi[1], length * rate, to);
     to += 4;
   }
 }
 
-void TiProbs_Std(const TreeNode& node, int division, int chain, std::span<const KesFlt> cijk,
-                 std::span<CondLikeFlt> tiProbs) {
-  const ModelInfo& info = modelSettings[division];
-  const std::span<const KesFlt> rates = CategoryRates(division, chain);
-  const KesFlt length = BranchLengthFor(node, division, chain) * GetRate(division, chain);
+void TiProbs_Std(const TreeNode& node, const ModelInfo& info, const ChainState& state,
+                 std::span<const KesFlt> cijk, std::span<CondLikeFlt> tiProbs) {
+  const std::span<const KesFlt> rates = CategoryRates(info, state);
+  const KesFlt length = BranchLengthFor(node, info, state) * GetRate(info, state);
   CondLikeFlt* to = tiProbs.data();
   if (info.stateFreq->paramId == kSymDirEqual) {
-    SetKinds(division, rates, length, to);
+    SetKinds(info, rates, length, to);
     return;
   }
   if (info.tiNeeded[0]) {
-    const std::span<const KesFlt> pi =
-        GetParamStdStateFreqs(*info.stateFreq, chain, chainStates.state[chain]);
+    const std::span<const KesFlt> pi = state.StdStateFreqs(*info.stateFreq);
     for (int b = 0; b < info.numBetaCats; ++b) {
       for (const KesFlt rate : rates) {
         SetBinary(pi[2 * b], pi[2 * b + 1], length * rate, to);
@@ -322,7 +314,7 @@ void TiProbs_Std(const TreeNode& node, int division, int chain, std::span<const 
     }
   }
   const KesFlt* system = cijk.data();
-  for (const MultistateFreqs& character : OwnMultistateFreqs(division)) {
+  for (const MultistateFreqs& character : OwnMultistateFreqs(info)) {
     const int n = character.numStates;
     ExponentiateSystem(n, system, rates, length, to);
     to += rates.size() * n * n;

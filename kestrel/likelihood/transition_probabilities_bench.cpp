@@ -16,7 +16,6 @@ namespace {
 void Branch(benchmark::State& state) {
   const int n = static_cast<int>(state.range(0));
   std::array<Param, 2> ownParams;
-  chainStates.state = {0};
   chainStates.paramValues.Allocate(1, 6);
   std::ranges::fill(chainStates.paramValues.Row(0, 0), 0.7);
   ownParams[0].nValues = 1;
@@ -36,12 +35,12 @@ void Branch(benchmark::State& state) {
   }
   if (GetEigens(q, system) != kRealEigenvalues) return state.SkipWithError("no eigen system");
   std::vector<KesFlt> cijk(CijkSize(n));
-  StoreCijk(0, 0, system, cijk);
+  StoreCijk(modelSettings[0], 0, system, cijk);
   std::vector<CondLikeFlt> tiProbs(4 * n * n);
   TreeNode node;
   node.length = 0.1;
   for (auto _ : state) {
-    TiProbs_Gen(node, 0, 0, cijk, tiProbs);
+    TiProbs_Gen(node, modelSettings[0], {0, 0}, cijk, tiProbs);
     benchmark::DoNotOptimize(tiProbs.data());
   }
   state.SetItemsProcessed(state.iterations());

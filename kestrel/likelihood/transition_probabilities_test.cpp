@@ -42,11 +42,11 @@ class TiProbsTest : public ModelTest {
     }
     std::vector<KesFlt> cijk(systemSize);
     const auto store = [&](int part, const EigenSystem& system) {
-      StoreCijk(division, part, system, cijk);
+      StoreCijk(modelSettings[division], part, system, cijk);
     };
-    ASSERT_EQ(UpDateCijk(division, kChain, store), NO_ERROR);
+    ASSERT_EQ(UpDateCijk(modelSettings[division], State(), store), NO_ERROR);
     std::vector<CondLikeFlt> tiProbs(size, -1.0F);
-    kernel(node_, division, kChain, cijk, tiProbs);
+    kernel(node_, modelSettings[division], State(), cijk, tiProbs);
 
     const CondLikeFlt* probability = tiProbs.data();
     for (const DoubleMatrix& q : matrices) {
@@ -228,7 +228,7 @@ class StandardTiProbsTest : public TiProbsTest {
                              0.2, 0.3, 0.2, 0.2, 0.5, 0.2, 0.3};
     stateFreq.nStdStateFreqs = static_cast<int>(row.size());
     chainStates.stdStateFreqs.Allocate(2, stateFreq.nStdStateFreqs);
-    std::ranges::copy(row, chainStates.stdStateFreqs.Row(kChain, 1).begin());
+    std::ranges::copy(row, chainStates.stdStateFreqs.Row(kSlot, 1).begin());
     modelSettings[0].dataType = modelSettings[1].dataType = STANDARD;
     modelSettings[0].numCijkParts = 1;
     modelSettings[1].numCijkParts = 2;
@@ -248,20 +248,20 @@ TEST_F(StandardTiProbsTest, EachDivisionUsesTheFrequenciesOfItsOwnCharacters) {
 
 TEST_F(TiProbsTest, LengthsStayBetweenTheirBounds) {
   node_.length = 0.0;
-  EXPECT_EQ(BranchLengthFor(node_, 0, kChain), 9.99999993922529e-9);
+  EXPECT_EQ(BranchLengthFor(node_, modelSettings[0], State()), 9.99999993922529e-9);
   node_.length = 1000.0;
-  EXPECT_EQ(BranchLengthFor(node_, 0, kChain), 100.0);
+  EXPECT_EQ(BranchLengthFor(node_, modelSettings[0], State()), 100.0);
 }
 
 TEST_F(TiProbsTest, RelaxedClockGivesTheLength) {
   node_.index = 2;
   AddParam(PARAM_IGRBRANCHLENS, {}, {0.1, 0.2, 0.3});
-  EXPECT_EQ(BranchLengthFor(node_, 0, kChain), 0.3);
+  EXPECT_EQ(BranchLengthFor(node_, modelSettings[0], State()), 0.3);
   AddParam(PARAM_TK02BRANCHRATES, {}, {0.4, 0.5, 0.6});
-  EXPECT_EQ(BranchLengthFor(node_, 0, kChain), 0.6);
+  EXPECT_EQ(BranchLengthFor(node_, modelSettings[0], State()), 0.6);
   AddParam(PARAM_CPPEVENTS, {}, {0.7, 0.8, 0.9});
   modelSettings[0].nucModelId = NUCMODEL_DOUBLET;
-  EXPECT_EQ(BranchLengthFor(node_, 0, kChain), 1.8);
+  EXPECT_EQ(BranchLengthFor(node_, modelSettings[0], State()), 1.8);
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ struct Partner {
 Partner Look(const ActiveRun& run, int slot, int otherId) {
   const RunningChain& chain = run.chains[slot];
   const KesFlt lnLAfter =
-      IsReweighted() ? LogLikeWithWeights(slot, otherId % chainParams.numChains) : chain.curLnL;
+      IsReweighted() ? LogLikeWithWeights(chain.Copies().Now(), WeightRow(otherId)) : chain.curLnL;
   return {chainStates.chainId[slot], chain.curLnL, chain.curLnPr, lnLAfter};
 }
 

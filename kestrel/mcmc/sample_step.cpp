@@ -65,8 +65,11 @@ Status SampleStep::SampleRun(int run, int generation) {
   const ColdChain chain(run);
   std::string text;
   if (generation == 0) text = "[ID: " + stamp + "]\n" + SampleHeader(columns_);
-  bool failed = chain.IsHere() && SampleRow(columns_, generation, chain.Slot(),
-                                            run_.chains[chain.Slot()].curLnL, text) != NO_ERROR;
+  bool failed = false;
+  if (chain.IsHere()) {
+    const RunningChain& cold = run_.chains[chain.Slot()];
+    failed = SampleRow(columns_, generation, cold.Copies().Now(), cold.curLnL, text) != NO_ERROR;
+  }
   if (AnyFailed(failed)) return ERROR;
   text = chain.ToRoot(text);
   if (IsRoot()) failed = files_.fpParm[run].Write(text) != NO_ERROR;

@@ -131,6 +131,7 @@ Status SetModelInfo() {
     const ModelParams& settings = modelParams[division];
     ModelInfo& info = modelSettings[division];
     info = {};
+    info.division = division;
     if (SetSubstitutionModel(settings, info) != NO_ERROR) return ERROR;
     SetCategories(settings, division, info);
     SetStates(settings, info);

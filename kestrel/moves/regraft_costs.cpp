@@ -15,10 +15,9 @@ namespace {
 
 // -ln of the probability of one change on a branch of length 0.05 when all changes are equally
 // frequent.
-KesFlt CostOfChange(int division, int chain) {
-  const ModelInfo& info = modelSettings[division];
+KesFlt CostOfChange(const ModelInfo& info, const ChainState& state) {
   const KesFlt states = info.dataType == STANDARD ? 2.0 : info.numStates;
-  const KesFlt rate = info.rateMult == nullptr ? 1.0 : GetRate(division, chain);
+  const KesFlt rate = info.rateMult == nullptr ? 1.0 : GetRate(info, state);
   return -std::log((1.0 - std::exp(states / (1.0 - states) * 0.05 * rate)) / states);
 }
 
@@ -71,7 +70,7 @@ RegraftCosts::RegraftCosts(BinaryTree& tree, const TreeNode& subtree, const Pars
   for (const int division : tree.divisions) {
     const std::vector<KesFlt>& weights =
         GetParsSets(division).characters.Weights(attempt.weightRow);
-    divisions_.push_back({division, warp.warp * CostOfChange(division, attempt.now.Slot()),
+    divisions_.push_back({division, warp.warp * CostOfChange(modelSettings[division], attempt.now),
                           Reweight(weights, warp.reweighting, attempt.seed)});
   }
 }

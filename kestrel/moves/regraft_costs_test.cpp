@@ -20,7 +20,7 @@ int TextbookLength(const BinaryTree& tree) {
   for (int site = 0; site < modelSettings[0].numCompChars; ++site) {
     std::vector<std::uint64_t> tips;
     for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {
-      tips.push_back(TipStates(0, taxon, site));
+      tips.push_back(TipStates(modelSettings[0], taxon, site));
     }
     length += TextbookParsimony(tips).Length(tree);
   }

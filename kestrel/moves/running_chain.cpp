@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "kestrel/likelihood/log_likelihood.hpp"
+#include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/model/constraint_tests.hpp"
 #include "kestrel/moves/move_choice.hpp"
 #include "kestrel/moves/try.hpp"
-#include "kestrel/records/run_settings.hpp"
 
 namespace kestrel {
 namespace {
@@ -23,10 +23,10 @@ KesFlt AcceptanceProbability(KesFlt lnRatio) {
   return lnRatio >= -100.0 ? std::exp(std::min(lnRatio, 0.0)) : 0.0;
 }
 
-RunningChain::RunningChain(int chain) : chain_(chain), copies_(chain), prior_(copies_.Now()) {
+RunningChain::RunningChain(int slot) : slot_(slot), copies_(slot), prior_(copies_.Now()) {
   TouchAllPartitions();
-  curLnL = LogLike(chain);
-  AcceptLikelihoods(chain);
+  curLnL = LogLike(copies_.Now(), WeightRow(chainStates.chainId[slot]));
+  AcceptLikelihoods();
   curLnPr = prior_.LnPrior();
 }
 
@@ -36,24 +36,24 @@ Outcome RunningChain::Step(McmcMove& move, const Heating& heating, Seed& seed) {
   if (outcome == Outcome::kAccepted) {
     copies_.Accept();
     prior_.Accept();
-    AcceptLikelihoods(chain_);
+    AcceptLikelihoods();
   } else {
     copies_.Reject();
-    ResetFlips(chain_);
+    ResetFlips();
   }
-  CountTry(move, chainStates.chainId[chain_], outcome == Outcome::kAccepted);
+  CountTry(move, chainStates.chainId[slot_], outcome == Outcome::kAccepted);
   return outcome;
 }
 
 Outcome RunningChain::Propose(const McmcMove& move, const Heating& heating, Seed& seed) {
-  const int id = chainStates.chainId[chain_];
+  const int id = chainStates.chainId[slot_];
   const std::span tuning(move.chains[id].tuningParam);
   Try attempt = {.now = copies_.Now(),
                  .before = copies_.Before(),
                  .param = *move.parm,
                  .tuning = tuning.first(move.moveType->numTuning()),
                  .seed = seed,
-                 .weightRow = id % chainParams.numChains};
+                 .weightRow = WeightRow(id)};
   move.moveType->moveFunction(attempt);
   if (attempt.abortMove) return Outcome::kAborted;
   copies_.RefreshDerived();
@@ -61,7 +61,7 @@ Outcome RunningChain::Propose(const McmcMove& move, const Heating& heating, Seed
 
   const KesFlt newLnPr = prior_.Renew(attempt.now, copies_.Notes());
   copies_.FlagChanges();
-  const KesFlt newLnL = LogLike(chain_);
+  const KesFlt newLnL = LogLike(attempt.now, attempt.weightRow);
   const KesFlt lnRatio =
       heating.heat * (newLnPr - curLnPr + heating.likelihoodPower * (newLnL - curLnL)) +
       attempt.lnProposalRatio;

@@ -24,10 +24,10 @@ enum class Outcome {
 // 0 below exp(-100) and where the ratio is no number.
 KesFlt AcceptanceProbability(KesFlt lnRatio);
 
-// A local chain during a run.
+// The chain in a slot during a run.
 class RunningChain {
  public:
-  explicit RunningChain(int chain);  // computes its likelihood and its prior from nothing
+  explicit RunningChain(int slot);  // computes its likelihood and its prior from nothing
 
   // Tries the proposal and counts it.
   Outcome Step(McmcMove& move, const Heating& heating, Seed& seed);
@@ -40,7 +40,7 @@ class RunningChain {
  private:
   Outcome Propose(const McmcMove& move, const Heating& heating, Seed& seed);
 
-  int chain_;
+  int slot_;
   ChainCopies copies_;
   StatePrior prior_;
 };

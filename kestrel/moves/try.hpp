@@ -17,7 +17,7 @@ struct Try {
   const Param& param;
   std::span<const KesFlt> tuning;
   Seed& seed;
-  int weightRow = 0;             // site weights of the chain's position in its run
+  int weightRow = 0;             // of the site weights for the chain's position in its run
   KesFlt lnProposalRatio = 0.0;  // ln q(before | now) - ln q(now | before)
   bool abortMove = NO;           // the try is rejected as it stands
 };

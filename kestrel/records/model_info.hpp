@@ -41,6 +41,8 @@ constexpr int CijkSize(int n) { return n * (2 * n + 1); }
 // What the program derives from the settings and the data of one division. The analysis set-up
 // makes all of it anew.
 struct ModelInfo {
+  int division = 0;  // its place among modelSettings
+
   // The model.
   int dataType = 0;  // a DataTypeCode; PROTEIN for nucleotides that are translated
   int nucModelId = NUCMODEL_4BY4;

@@ -42,11 +42,11 @@ KesFlt Sum(std::span<const KesFlt> values) {
 
 // A parameter's values in a chain's current state.
 struct CurrentRow {
-  CurrentRow(const Param& param, int chain)
-      : values(GetParamVals(param, chain, chainStates.state[chain])),
-        subValues(GetParamSubVals(param, chain, chainStates.state[chain])),
-        intValues(GetParamIntVals(param, chain, chainStates.state[chain])),
-        stdStateFreqs(GetParamStdStateFreqs(param, chain, chainStates.state[chain])) {}
+  CurrentRow(const Param& param, const ChainState& state)
+      : values(state.Values(param)),
+        subValues(state.SubValues(param)),
+        intValues(state.IntValues(param)),
+        stdStateFreqs(state.StdStateFreqs(param)) {}
 
   std::span<const KesFlt> values;
   std::span<const KesFlt> subValues;
@@ -99,8 +99,8 @@ Texts RateMultTexts(const Param& param, const CurrentRow& row) {
   return TextsOf(row.values);
 }
 
-Texts ParamTexts(const Param& param, int chain) {
-  const CurrentRow row(param, chain);
+Texts ParamTexts(const Param& param, const ChainState& state) {
+  const CurrentRow row(param, state);
   switch (param.paramType) {
     case PARAM_TRATIO:
       return TratioTexts(param, row);
@@ -121,32 +121,29 @@ Texts ParamTexts(const Param& param, int chain) {
 
 SampleColumns TreeSize(const Param& brlens) {
   const std::string suffix = FillRelPartsString(brlens);
-  if (!GetTree(brlens, 0, chainStates.state[0]).isRooted) {
-    return {{"TL" + suffix}, [&brlens](int chain) {
-              return TextsOf(std::array{TreeLen(GetTree(brlens, chain, chainStates.state[chain]))});
+  if (!CurrentState(0).Tree(brlens).isRooted) {
+    return {{"TL" + suffix}, [&brlens](const ChainState& state) {
+              return TextsOf(std::array{TreeLen(state.Tree(brlens))});
             }};
   }
-  return {{"TH" + suffix, "TL" + suffix}, [&brlens](int chain) {
-            const BinaryTree& tree = GetTree(brlens, chain, chainStates.state[chain]);
+  return {{"TH" + suffix, "TL" + suffix}, [&brlens](const ChainState& state) {
+            const BinaryTree& tree = state.Tree(brlens);
             return TextsOf(std::array{tree.root->left->nodeDepth, TreeLen(tree)});
           }};
 }
 
 SampleColumns NumberOfEvents(const Param& cppEvents) {
-  return {{"n_CPP" + FillRelPartsString(cppEvents)}, [&cppEvents](int chain) {
+  return {{"n_CPP" + FillRelPartsString(cppEvents)}, [&cppEvents](const ChainState& state) {
             std::size_t count = 0;
-            for (const BranchEvents& events :
-                 GetParamEvents(cppEvents, chain, chainStates.state[chain])) {
-              count += events.size();
-            }
+            for (const BranchEvents& events : state.Events(cppEvents)) count += events.size();
             return Texts{std::to_string(count)};
           }};
 }
 
 SampleColumns SiteValues(DivisionEngine& engine, SiteReport report) {
-  return {engine.ReportNames(report), [&engine, report](int chain) {
+  return {engine.ReportNames(report), [&engine, report](const ChainState& state) {
             std::vector<KesFlt> values;
-            engine.AddReportValues(report, chain, values);
+            engine.AddReportValues(report, state, values);
             return TextsOf(values);
           }};
 }
@@ -176,8 +173,8 @@ std::vector<SampleColumns> InitPrintParams() {
   }
   for (const Param& param : params) {
     if (!HasColumns(param)) continue;
-    columns.push_back(
-        {param.paramHeader, [&param](int chain) { return ParamTexts(param, chain); }});
+    columns.push_back({param.paramHeader,
+                       [&param](const ChainState& state) { return ParamTexts(param, state); }});
   }
   for (const SiteReport report : {SiteReport::kSiteRates, SiteReport::kPosSel,
                                   SiteReport::kSiteOmegas, SiteReport::kAncStates}) {
@@ -194,14 +191,14 @@ std::string SampleHeader(const std::vector<SampleColumns>& columns) {
   return text + '\n';
 }
 
-Status SampleRow(const std::vector<SampleColumns>& columns, int generation, int chain, KesFlt lnL,
-                 std::string& text) {
+Status SampleRow(const std::vector<SampleColumns>& columns, int generation, const ChainState& state,
+                 KesFlt lnL, std::string& text) {
   std::string row =
       common::Format("%d\t%s", generation, KsPrintNum(std::max(lnL, kLowestLnL)).c_str());
   if (!std::isfinite(lnL)) return Refuse("The log likelihood is not a finite number\n");
   for (const SampleColumns& group : columns) {
     if (group.names.empty()) continue;
-    const Texts values = group.values(chain);
+    const Texts values = group.values(state);
     assert(values.size() == group.names.size());
     for (std::size_t i = 0; i < values.size(); ++i) {
       if (!IsFinite(values[i])) {

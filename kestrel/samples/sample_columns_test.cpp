@@ -50,7 +50,7 @@ TEST_P(SampleColumnsTest, HeaderAndRowFit) {
   const std::vector<SampleColumns> columns = InitPrintParams();
   EXPECT_EQ(SampleHeader(columns), "Gen\tLnL\t" + GetParam().header + "\n");
   std::string row;
-  EXPECT_EQ(SampleRow(columns, 500, 0, -12.5, row), NO_ERROR);
+  EXPECT_EQ(SampleRow(columns, 500, {0, 0}, -12.5, row), NO_ERROR);
   EXPECT_EQ(row, "500\t-12.50\t" + GetParam().row + "\n");
 }
 
@@ -149,7 +149,7 @@ TEST_F(SampleColumnsTest, StandardCharactersShowTheirFrequencies) {
   const std::vector<SampleColumns> columns = InitPrintParams();
   EXPECT_EQ(SampleHeader(columns), "Gen\tLnL\tTL\talpha_symdir\tpi_2(0)\tpi_2(1)\tpi_2(2)\n");
   std::string row;
-  EXPECT_EQ(SampleRow(columns, 500, 0, -12.5, row), NO_ERROR);
+  EXPECT_EQ(SampleRow(columns, 500, {0, 0}, -12.5, row), NO_ERROR);
   EXPECT_EQ(row, "500\t-12.50\t0.75\t2.00\t0.50\t0.25\t0.25\n");
 }
 
@@ -158,7 +158,7 @@ TEST_F(SampleColumnsTest, NeverWritesAValueThatIsNoNumber) {
   ValuesOf(PARAM_SHAPE)[0] = std::numeric_limits<KesFlt>::quiet_NaN();
   std::string text = "before\n";
   testing::internal::CaptureStdout();
-  EXPECT_EQ(SampleRow(InitPrintParams(), 500, 0, -12.5, text), ERROR);
+  EXPECT_EQ(SampleRow(InitPrintParams(), 500, {0, 0}, -12.5, text), ERROR);
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               HasSubstr("The value of alpha is not a finite number\n"));
   EXPECT_EQ(text, "before\n");

@@ -106,14 +106,11 @@ class TextbookPruning {
   std::map<std::pair<std::size_t, KesFlt>, DoubleMatrix> known_;
 };
 
-// A division with data and a tree for a chain. A site pattern that belongs to nobody precedes its
+// A division with data and a tree in each slot. A site pattern that belongs to nobody precedes its
 // own.
 class LikelihoodTest : public ModelTest {
  protected:
-  LikelihoodTest() {
-    chainStates.numLocalChains = 2;
-    chainStates.chainId = {0, 1};
-  }
+  LikelihoodTest() { chainStates.numLocalChains = 2; }
   ~LikelihoodTest() override {
     divisionEngines.clear();
     compressedData = {};
@@ -125,16 +122,16 @@ class LikelihoodTest : public ModelTest {
     Param& brlens = AddParam(PARAM_BRLENS, {});
     brlens.treeIndex = 0;
     chainStates.mcmcTree.Allocate(2, 1);
-    for (int chain = 0; chain < 2; ++chain) {
+    for (int slot = 0; slot < 2; ++slot) {
       for (int copy = 0; copy < 2; ++copy) {
-        TreePtr& tree = chainStates.mcmcTree.Row(chain, copy)[0];
+        TreePtr& tree = chainStates.mcmcTree.Row(slot, copy)[0];
         tree = TreeFrom(text);
         tree->divisions = {0};
       }
     }
     localTaxa.numLocalTaxa = static_cast<int>(std::ranges::count(text, ',')) + 1;
   }
-  static BinaryTree& Tree() { return GetTreeFromIndex(0, kChain, chainStates.state[kChain]); }
+  static BinaryTree& Tree() { return GetTreeFromIndex(0, kSlot, chainStates.state[kSlot]); }
 
   // A random tree; its branches have a few different lengths.
   static std::string RandomTree(int tips, bool isRooted, std::mt19937& random) {

@@ -5,19 +5,21 @@
 
 #include <gtest/gtest.h>
 
+#include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {
 
-// Divisions with hand-made parameters. Only the second chain, in its second copy, has their values.
+// Divisions with hand-made parameters. Only the second slot, in its second copy, has their values.
 class ModelTest : public testing::Test {
  protected:
-  static constexpr int kChain = 1;
+  static constexpr int kSlot = 1;
 
   explicit ModelTest(int divisions = 1) {
     modelSettings.resize(divisions);
+    for (int i = 0; i < divisions; ++i) modelSettings[i].division = i;
     modelParams.resize(divisions);
     params.reserve(100);
     chainStates.state = {0, 1};
@@ -30,6 +32,8 @@ class ModelTest : public testing::Test {
     modelSettings.clear();
     modelParams.clear();
   }
+
+  static ChainState State() { return CurrentState(kSlot); }
 
   // Gives the divisions a parameter with these values, in place of an earlier one of its type.
   static Param& AddParam(int paramType, const std::vector<KesFlt>& values,
@@ -45,8 +49,8 @@ class ModelTest : public testing::Test {
     param.nValues = static_cast<int>(values.size());
     param.nSubValues = static_cast<int>(subValues.size());
     param.relParts = divisions;
-    std::ranges::copy(values, GetParamVals(param, kChain, 1).begin());
-    std::ranges::copy(subValues, GetParamSubVals(param, kChain, 1).begin());
+    std::ranges::copy(values, GetParamVals(param, kSlot, 1).begin());
+    std::ranges::copy(subValues, GetParamSubVals(param, kSlot, 1).begin());
     for (const int division : divisions) ParamOfType(modelSettings[division], paramType) = &param;
     return param;
   }

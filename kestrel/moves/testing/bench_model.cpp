@@ -251,6 +251,7 @@ void MakeBenchModel(const BenchModel& model) {
   }
   modelParams.resize(divisions);
   modelSettings.resize(divisions);
+  for (int i = 0; i < divisions; ++i) modelSettings[i].division = i;
   if (!model.trees.empty()) DefineTaxa(*TreeFrom(model.trees[0]));
   if (!model.sequences.empty()) DefineSites(model.sequences);
   for (const BenchClade& clade : model.clades) DefineConstraint(clade);

@@ -120,8 +120,8 @@ std::string CheckBooks(const RunningChain& chain, Outcome outcome) {
   }
   if (!chainParams.runWithData) return "";
   TouchAllPartitions();
-  const KesFlt lnLikelihood = LogLike(now.Slot());
-  ResetFlips(now.Slot());
+  const KesFlt lnLikelihood = LogLike(now, 0);
+  ResetFlips();
   if (AreEqual(lnLikelihood, chain.curLnL)) return "";
   return Format("ln likelihood is %.12g, but %.12g was kept", lnLikelihood, chain.curLnL);
 }
