@@ -9,41 +9,46 @@
 #include "tarpan/likelihood/newton.hpp"
 #include "tarpan/likelihood/subtree_walk.hpp"
 #include "tarpan/likelihood/updates.hpp"
+#include "tarpan/records/node_links.hpp"
 
 namespace tarpan {
 namespace {
 
 inline constexpr int kPasses = 32;
-inline constexpr double kSmallestMove = 0.00001;  // of a branch value; less counts as none
 
 template <class Tree>
-void UpdateBranch(treeInstance& tr, const Tree& tree, nodeptr p) {
+void UpdateBranch(treeInstance& tr, const Tree& tree, nodeptr p,
+                  double smallestMove = kSmallestMove) {
   const nodeptr q = tree.Back(p);
   const std::vector<double> before(q->z, q->z + tr.numBranches);
   const std::vector<double> z = makenewzGeneric(tr, p, q, before, 1, tr.numBranches > 1);
   for (int set = 0; set < tr.numBranches; ++set) {
     if (tr.partitionConverged[set]) continue;
-    if (std::abs(z[set] - before[set]) > kSmallestMove) tr.partitionSmoothed[set] = 0;
+    if (std::abs(z[set] - before[set]) > smallestMove) tr.partitionSmoothed[set] = 0;
     p->z[set] = q->z[set] = z[set];
   }
 }
 
-// Optimises each branch once, from p's own down to the tips behind it.
-template <class Tree>
-void SmoothSubtree(treeInstance& tr, const Tree& tree, nodeptr p) {
+// Optimises each branch of a gene's tree once, from p's own down to the tips behind it.
+void SmoothSubtree(treeInstance& tr, const GeneTree& tree, nodeptr p) {
   WalkSubtree(
       tree, p, tr.mxtips,
       [&](nodeptr q) {
         UpdateBranch(tr, tree, q);
         return true;
       },
-      [&](nodeptr q) {
-        if (tr.multiBranch) {
-          newviewGenericMasked(tr, q);
-        } else {
-          newviewGeneric(tr, q);
-        }
-      });
+      [&](nodeptr q) { newviewGenericMasked(tr, q); });
+}
+
+// All branches, each by its upper end, in the order that turns the fewest vectors.
+std::vector<nodeptr> ListBranches(const treeInstance& tr) {
+  std::vector<nodeptr> branches;
+  const auto append = [&](nodeptr p) {
+    branches.push_back(p);
+    return true;
+  };
+  WalkSubtree(SharedTree(), tr.start->back, tr.mxtips, append, [](nodeptr) {});
+  return branches;
 }
 
 // Sets that didn't move in this round have converged. True when that holds for all.
@@ -78,17 +83,34 @@ void RepeatRounds(treeInstance& tr, int passes, int only, const Round& round) {
 
 }  // namespace
 
+void MovingBranches::Add(nodeptr p) {
+  for (const nodeptr end : {p, p->back}) {
+    nodeptr q = end;
+    do {
+      moves_[q - nodes_] = moves_[q->back - nodes_] = 1;
+      q = q->next;
+    } while (q != end);
+  }
+}
+
+bool MovingBranches::Take(nodeptr p) {
+  const bool moves = moves_[p - nodes_] != 0;
+  moves_[p - nodes_] = moves_[p->back - nodes_] = 0;
+  return moves;
+}
+
 void update(treeInstance& tr, nodeptr p) { UpdateBranch(tr, SharedTree(), p); }
 
-void SmoothBranches(treeInstance& tr, std::span<const nodeptr> branches, int passes) {
+void SmoothBranches(treeInstance& tr, std::span<const nodeptr> branches, int passes,
+                    double smallestMove) {
   RepeatRounds(tr, passes, kAllSets, [&] {
-    for (const nodeptr p : branches) update(tr, p);
+    for (const nodeptr p : branches) UpdateBranch(tr, SharedTree(), p, smallestMove);
   });
 }
 
-bool localSmooth(treeInstance& tr, nodeptr p, int passes) {
+bool localSmooth(treeInstance& tr, nodeptr p, int passes, double smallestMove) {
   if (isTip(p->number, tr.mxtips)) return false;
-  SmoothBranches(tr, std::array{p, p->next, p->next->next}, passes);
+  SmoothBranches(tr, std::array{p, p->next, p->next->next}, passes, smallestMove);
   return true;
 }
 
@@ -100,14 +122,27 @@ bool localSmoothMulti(treeInstance& tr, nodeptr p, int passes, int model) {
   return true;
 }
 
+void SmoothMoving(treeInstance& tr, MovingBranches& moving, int passes) {
+  const std::vector<nodeptr> branches = ListBranches(tr);
+  for (int pass = 0; pass < passes; ++pass) {
+    bool any = false;
+    for (const nodeptr p : branches) {
+      if (!moving.Take(p)) continue;
+      any = true;
+      const std::vector<double> before(p->z, p->z + tr.numBranches);
+      const std::vector<double> z = makenewzGeneric(tr, p, p->back, before, 1, false);
+      hookup(p, p->back, z);
+      for (int set = 0; set < tr.numBranches; ++set) {
+        if (std::abs(z[set] - before[set]) > kSmallestMove) moving.Add(p);
+      }
+    }
+    if (!any) return;
+  }
+}
+
 void smoothTree(treeInstance& tr, int passes) {
-  RepeatRounds(tr, passes, kAllSets, [&] {
-    nodeptr p = tr.start;
-    do {
-      SmoothSubtree(tr, SharedTree(), p->back);
-      p = p->next;
-    } while (p != tr.start);
-  });
+  MovingBranches moving(tr, true);
+  SmoothMoving(tr, moving, passes);
 }
 
 void treeEvaluate(treeInstance& tr, double factor) {

@@ -34,18 +34,10 @@ void LinkBetween(nodeptr p, nodeptr q, const std::vector<double>& zq, nodeptr r,
   hookup(p->next->next, r, zr);
 }
 
-// What is known before a thorough insertion: it is given up as soon as the tree can hardly become
-// better than `wanted`.
-struct Expectation {
-  double wanted = unlikely;
-  double fast = unlikely;  // the score of the fast insertion
-};
+inline constexpr int kSmoothings = 32;
+inline constexpr double kLeastMove = 0.001;  // of a branch value: moves are scored well enough then
 
-// Returns false when it was given up.
-bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& expected) {
-  constexpr int kSmoothings = 32;
-  constexpr double kFastHope = 3.0;  // times the difference to the fast insertion
-  constexpr double kHope = 10.0;     // times the gain of the first smoothing
+void InsertThorough(treeInstance& tr, nodeptr p, nodeptr q) {
   const nodeptr r = q->back;
   const nodeptr s = p->back;
   const std::vector<double> start(tr.numBranches, defaultz);
@@ -68,21 +60,29 @@ bool InsertThorough(treeInstance& tr, nodeptr p, nodeptr q, const Expectation& e
   LinkBetween(p, q, zq, r, zr);
   hookup(p, s, zs);
   newviewGeneric(tr, p);
-  if (expected.wanted != unlikely) {
-    const double before = evaluateGeneric(tr, p);
-    if (before + kFastHope * std::abs(before - expected.fast) <= expected.wanted) return false;
-    localSmooth(tr, p, 1);
-    const double gain = std::abs(evaluateGeneric(tr, p->next->next) - before);
-    if (tr.likelihood + kHope * gain <= expected.wanted) return false;
-  }
-  localSmooth(tr, p, kSmoothings);
-  return true;
+  localSmooth(tr, p, kSmoothings, kLeastMove);
 }
 
 // Links p at q, with half of the branch on either side. The vector of p is out of date then.
 void LinkFast(const treeInstance& tr, nodeptr p, nodeptr q) {
   const std::vector<double> half = HalveBranch(BranchValues(tr, q));
   LinkBetween(p, q, half, q->back, half);
+}
+
+// A thorough insertion that begins like a fast one, which scored `fast`. It is given up, and false
+// returned, as soon as the tree can hardly become better than `wanted`.
+bool TryThorough(treeInstance& tr, nodeptr p, nodeptr q, double fast, double wanted) {
+  LinkFast(tr, p, q);
+  getxnode(p->next);  // away from the first branch to be fitted, so that the vector is made anew
+  double before = fast;
+  for (const double hope : {1.0, 3.0}) {  // how many times its last gain the fit may still bring
+    localSmooth(tr, p, 1);
+    const double gain = std::abs(evaluateGeneric(tr, p->next->next) - before);
+    if (tr.likelihood + hope * gain <= wanted) return false;
+    before = tr.likelihood;
+  }
+  localSmooth(tr, p, kSmoothings, kLeastMove);
+  return true;
 }
 
 // Takes p out of the branch of q again, with the lengths from before it was inserted.
@@ -208,7 +208,7 @@ void InsertionScan::TestThoroughly(nodeptr p) {
     const double wanted = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
     if (fast + hope <= wanted) continue;
     const InsertionUndo undo(tr_, p, q);
-    if (InsertThorough(tr_, p, q, {wanted, fast})) {
+    if (TryThorough(tr_, p, q, fast, wanted)) {
       evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
       NoteMove(p, q);
     }
@@ -272,7 +272,7 @@ std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p) {
 
 void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough) {
   if (thorough) {
-    InsertThorough(tr, p, q, {});
+    InsertThorough(tr, p, q);
   } else {
     LinkFast(tr, p, q);
     newviewGeneric(tr, p);

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/trees/random_tree.hpp"
@@ -82,13 +83,32 @@ void ImproveThoroughly(treeInstance& tr, sprState& state, nodeptr p, int lo, int
 
 constexpr double kHope = 30.0;  // how many times its first gains a fit may still bring
 
+// The branches that aren't as they were in a fitted tree.
+MovingBranches FindChanges(const treeInstance& tr, const savedTopology& fitted) {
+  MovingBranches moving(tr, false);
+  const double* z = fitted.z.data();
+  for (std::size_t i = 0; i < fitted.links.size(); i += 2, z += tr.numBranches) {
+    const nodeptr p = fitted.links[i], q = fitted.links[i + 1];
+    const bool isSame =
+        p->back == q && std::equal(z, z + tr.numBranches, p->z, [](double a, double b) {
+          return std::abs(a - b) <= kSmallestMove;
+        });
+    if (isSame) continue;
+    moving.Add(p);
+    moving.Add(q);
+  }
+  return moving;
+}
+
 // Fits the branch lengths in a few rounds, but gives up as soon as the tree can hardly become
 // better than `wanted`.
-void SmoothCandidate(treeInstance& tr, double wanted) {
+void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wanted) {
   constexpr int kRounds = 8;
+  MovingBranches moving = FindChanges(tr, fitted);
   for (int round = 0; round < kRounds; ++round) {
     const double before = tr.likelihood;
-    treeEvaluate(tr, 1.0 / 32);
+    SmoothMoving(tr, moving, 1);
+    evaluateGeneric(tr, tr.start);
     // A single Newton step can also go too far.
     if (tr.likelihood + kHope * std::abs(tr.likelihood - before) <= wanted) return;
   }
@@ -123,13 +143,14 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analys
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
                      bestTreeList& best) {
   constexpr double kSmallestGain = 0.01;
+  const savedTopology fitted = best.entries.front().tree;
   double highest = previous;
   double largestGain = 0.0;
   for (int rank = 1; rank <= candidates.count(); ++rank) {
     const double before = candidates.entries[rank - 1].tree.likelihood;
     if (rank > 3 && before + kHope * largestGain <= highest) break;  // nor will the worse ones
     recallBestTree(candidates, rank, tr);
-    SmoothCandidate(tr, highest);
+    SmoothCandidate(tr, fitted, highest);
     largestGain = std::max(largestGain, tr.likelihood - before);
     if (tr.likelihood <= highest || tr.likelihood - previous <= kSmallestGain) continue;
     highest = tr.likelihood;
