@@ -56,8 +56,7 @@ std::string StateFrequencies(const ModelParams& m) {
   if ((m.dataType == DNA || m.dataType == RNA) && m.nucModel == "4by4") shown = 4;
   if (m.dataType == RESTRICTION) shown = 2;
   if (shown == 0) return m.stateFreqPr;
-  const auto& numbers = m.stateFreqPr == "Dirichlet" ? m.stateFreqsDir : m.stateFreqsFix;
-  return m.stateFreqPr + InParentheses(std::span(numbers).first(shown), 1);
+  return m.stateFreqPr + InParentheses(PriorOf(m, kStateFreqPr).numbers.first(shown), 1);
 }
 
 std::string Topology(const ModelParams& m) {
@@ -117,7 +116,7 @@ void PrintSubstitutionPriors(const ModelParams& m) {
              m.aaModelPr + (m.aaModelPr == "Fixed" ? '(' + m.aaModel + ')' : ""));
   PrintPrior(kAaRevMatPr, AminoAcidRates(m));
   PrintPriors(m, {&kOmegaPr, &kNy98Omega1Pr, &kNy98Omega3Pr, &kM3OmegaPr, &kCodonCatFreqPr});
-  kPrset.Row("Statefreqpr", "Dirichlet/Fixed", StateFrequencies(m));
+  PrintPrior(kStateFreqPr, StateFrequencies(m));
 }
 
 void PrintSiteRatePriors(const ModelParams& m) {

@@ -64,11 +64,11 @@ std::string Joined(const Texts& lines) {
 
 // What the prior lines leave out: how the states are weighted, or which frequencies are fixed.
 std::string StateNumbers(const ModelParams& division) {
-  const bool isFixed = division.stateFreqPr == "Fixed";
+  const Prior prior = PriorOf(division, kStateFreqPr);
+  const bool isFixed = prior.Is(kFixed);
   std::string text = isFixed ? " " + division.stateFreqsFixType : "";
   if (isFixed && division.stateFreqsFixType != "User") return text;
-  const auto& numbers = isFixed ? division.stateFreqsFix : division.stateFreqsDir;
-  for (int i = 0; i < division.nStates; ++i) text += Format(" %g", numbers[i]);
+  for (int i = 0; i < division.nStates; ++i) text += Format(" %g", prior.numbers[i]);
   return text;
 }
 

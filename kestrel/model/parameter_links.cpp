@@ -81,12 +81,16 @@ bool AreEqual(std::span<const KesFlt> x, std::span<const KesFlt> y) {
   return std::ranges::equal(x, y, [](KesFlt a, KesFlt b) { return AreEqual(a, b); });
 }
 
-// The prior has the same form in both, with the same numbers.
+// The prior has the same form in both, with the same numbers as far as they are used.
+bool SamePrior(const Settings& a, const Settings& b, const PriorRow& row, std::size_t used = 200) {
+  const Prior ofA = PriorOf(a, row);
+  const Prior ofB = PriorOf(b, row);
+  used = std::min(used, ofA.numbers.size());
+  return ofA.form == ofB.form && AreEqual(ofA.numbers.first(used), ofB.numbers.first(used));
+}
 template <const PriorRow& kRow>
 bool SamePrior(const Settings& a, const Settings& b) {
-  const Prior ofA = PriorOf(a, kRow);
-  const Prior ofB = PriorOf(b, kRow);
-  return ofA.form == ofB.form && AreEqual(ofA.numbers, ofB.numbers);
+  return SamePrior(a, b, kRow);
 }
 
 bool SameKind(const Settings& a, const Settings& b) {
@@ -102,61 +106,44 @@ bool SameKindAndForm(const Settings& a, const Settings& b) {
 
 bool SameRevMat(const Settings& a, const Settings& b) {
   if (IsProtein(a) != IsProtein(b)) return false;
-  if (IsProtein(a)) return SamePrior<kAaRevMatPr>(a, b);
+  if (IsProtein(a)) return SamePrior(a, b, kAaRevMatPr);
   if (a.nst != b.nst) return false;
-  return a.nst == "Mixed" ? SamePrior<kRevRatePr>(a, b) : SamePrior<kRevMatPr>(a, b);
-}
-
-bool SameCodonCatFreqs(const Settings& a, const Settings& b, std::size_t classes) {
-  const Prior ofA = PriorOf(a, kCodonCatFreqPr);
-  const Prior ofB = PriorOf(b, kCodonCatFreqPr);
-  return ofA.form == ofB.form && AreEqual(ofA.numbers.first(classes), ofB.numbers.first(classes));
-}
-
-bool SameM3(const Settings& a, const Settings& b) {
-  if (a.m3omegaPr != b.m3omegaPr || !SameCodonCatFreqs(a, b, 3)) return false;
-  return a.m3omegaPr == "Exponential" ||
-         AreEqual(std::span(a.m3omegaFix).first(2), std::span(b.m3omegaFix).first(2));
+  return a.nst == "Mixed" ? SamePrior(a, b, kRevRatePr) : SamePrior(a, b, kRevMatPr);
 }
 
 bool SameOmega(const Settings& a, const Settings& b) {
   if (a.omegaVar != b.omegaVar) return false;
-  if (a.omegaVar == "Ny98") {
-    return SamePrior<kNy98Omega1Pr>(a, b) && SamePrior<kNy98Omega3Pr>(a, b) &&
-           SameCodonCatFreqs(a, b, 3);
-  }
-  if (a.omegaVar == "M3") return SameM3(a, b);
-  return a.omegaVar == "M10" ? SameCodonCatFreqs(a, b, 2) : SamePrior<kOmegaPr>(a, b);
+  if (a.omegaVar == "Equal") return SamePrior(a, b, kOmegaPr);
+  if (!SamePrior(a, b, kCodonCatFreqPr, a.omegaVar == "M10" ? 2 : 3)) return false;
+  if (a.omegaVar == "M3") return SamePrior(a, b, kM3OmegaPr, 2);
+  return a.omegaVar == "M10" || (SamePrior(a, b, kNy98Omega1Pr) && SamePrior(a, b, kNy98Omega3Pr));
 }
 
 bool SameShape(const Settings& a, const Settings& b) {
-  return SameKind(a, b) && a.numGammaCats == b.numGammaCats && SamePrior<kShapePr>(a, b);
+  return SameKind(a, b) && a.numGammaCats == b.numGammaCats && SamePrior(a, b, kShapePr);
 }
 
 bool SamePInvar(const Settings& a, const Settings& b) {
-  return SameKindAndForm(a, b) && SamePrior<kPinvarPr>(a, b);
+  return SameKindAndForm(a, b) && SamePrior(a, b, kPinvarPr);
 }
 
 bool SameCorrelation(const Settings& a, const Settings& b) {
-  return SameKindAndForm(a, b) && SamePrior<kRateCorrPr>(a, b);
+  return SameKindAndForm(a, b) && SamePrior(a, b, kRateCorrPr);
 }
 
 bool SameSwitchRates(const Settings& a, const Settings& b) {
-  return IsNucleotideModel(a) == IsNucleotideModel(b) && SamePrior<kCovSwitchPr>(a, b);
+  return IsNucleotideModel(a) == IsNucleotideModel(b) && SamePrior(a, b, kCovSwitchPr);
 }
 
 bool SameStandardFreqs(const Settings& a, const Settings& b) {
-  return (HasEqualStandardFreqs(a) || a.numBetaCats == b.numBetaCats) && SamePrior<kSymDirPr>(a, b);
+  return (HasEqualStandardFreqs(a) || a.numBetaCats == b.numBetaCats) && SamePrior(a, b, kSymDirPr);
 }
 
 bool SameFreqPrior(const Settings& a, const Settings& b) {
-  const auto areEqual = [&](const auto Settings::*numbers) {
-    return AreEqual(std::span(a.*numbers).first(a.nStates), std::span(b.*numbers).first(a.nStates));
-  };
-  if (a.stateFreqPr != b.stateFreqPr) return false;
-  if (a.stateFreqPr == "Dirichlet") return areEqual(&Settings::stateFreqsDir);
-  return a.stateFreqsFixType == b.stateFreqsFixType &&
-         (a.stateFreqsFixType != "User" || areEqual(&Settings::stateFreqsFix));
+  const bool isFixed = PriorOf(a, kStateFreqPr).Is(kFixed);
+  if (isFixed && a.stateFreqsFixType != b.stateFreqsFixType) return false;
+  const bool hasNumbers = !isFixed || a.stateFreqsFixType == "User";
+  return SamePrior(a, b, kStateFreqPr, hasNumbers ? a.nStates : 0);
 }
 
 bool SameProteinFreqs(const Settings& a, const Settings& b) {
@@ -185,21 +172,21 @@ bool SameTopology(const Settings& a, const Settings& b) {
 
 bool SameClock(const Settings& a, const Settings& b) {
   if (a.clockPrior != b.clockPrior || a.nodeAgePr != b.nodeAgePr) return false;
-  if (a.clockPrior == "Uniform") return a.nodeAgePr == "Calibrated" || SamePrior<kTreeAgePr>(a, b);
+  if (a.clockPrior == "Uniform") return a.nodeAgePr == "Calibrated" || SamePrior(a, b, kTreeAgePr);
   if (a.clockPrior == "Fixed") return a.brlensFix == b.brlensFix;
   if (a.clockPrior == "Birthdeath") {
-    return SamePrior<kSpeciationPr>(a, b) && SamePrior<kExtinctionPr>(a, b) &&
+    return SamePrior(a, b, kSpeciationPr) && SamePrior(a, b, kExtinctionPr) &&
            AreEqual(a.sampleProb, b.sampleProb) && a.sampleStrat == b.sampleStrat;
   }
-  if (a.clockPrior == "Coalescence" && !SamePrior<kGrowthPr>(a, b)) return false;
-  return SamePrior<kPopSizePr>(a, b) && a.ploidy == b.ploidy;
+  if (a.clockPrior == "Coalescence" && !SamePrior(a, b, kGrowthPr)) return false;
+  return SamePrior(a, b, kPopSizePr) && a.ploidy == b.ploidy;
 }
 
 bool SameBrlens(const Settings& a, const Settings& b) {
   if (a.brlensPr != b.brlensPr) return false;
   if (a.brlensPr == "Clock") return SameClock(a, b);
   if (a.brlensPr == "Fixed") return a.brlensFix == b.brlensFix;
-  return SamePrior<kUnconstrainedPr>(a, b);
+  return SamePrior(a, b, kUnconstrainedPr);
 }
 
 struct Rule {

@@ -41,9 +41,8 @@ bool TakeFrame(int afterParenthesis) {
 
 // Statefreqpr: Dirichlet(a), Dirichlet(a,c,g,t), Fixed(a,c,g,t), Fixed(Equal), Fixed(Empirical).
 
-constexpr ModelOption kStateFreqs = {.name = "Statefreqpr",
+constexpr ModelOption kStateFreqs = {.prior = &kStateFreqPr,
                                      .scope = kDiscrete,
-                                     .keyword = &ModelParams::stateFreqPr,
                                      .confirm = [](const ModelOption&, const std::string&, int) {}};
 
 Status CheckFrequencies(std::span<const KesFlt> pi, int division) {
@@ -73,7 +72,11 @@ Status StoreDirichlet(ModelParams& settings, int division) {
   if (numbers.size() != 1 && numbers.size() != states) {
     return RefuseCount("dirichlet parameters", division);
   }
-  if (std::ranges::min(numbers) <= 0.0) return Refuse("Dirichlet parameter must be positive\n");
+  const auto [least, most] = std::ranges::minmax(numbers);
+  if (least <= 0.0) return Refuse("Dirichlet parameter must be positive\n");
+  if (most > kMostShape) {
+    return Refuse("Dirichlet parameter cannot be greater than %.2f\n", kMostShape);
+  }
   const std::span<KesFlt> parameters(settings.stateFreqsDir.data(), states);
   if (numbers.size() == states) {
     std::ranges::copy(numbers, parameters.begin());

@@ -81,7 +81,7 @@ inline constexpr auto kParameterRows = std::to_array<ParamTableEntry>({
     {"Tratiopr", "", DoPrsetParm},
     {"Revmatpr", "", DoPrsetParm},
     {"Omegapr", "", DoPrsetParm},
-    {"Statefreqpr", "Dirichlet|Fixed|", DoPrsetParm},
+    {"Statefreqpr", "", DoPrsetParm},
     {"Ngammacat", "", DoLsetParm},
     {"Shapepr", "", DoPrsetParm},
     {"Ratecorrpr", "", DoPrsetParm},

@@ -35,6 +35,7 @@ constexpr NumberField kAt = {
 KesFlt First(Numbers numbers) { return numbers.front(); }
 KesFlt Last(Numbers numbers) { return numbers.back(); }
 KesFlt Smallest(Numbers numbers) { return std::ranges::min(numbers); }
+KesFlt Largest(Numbers numbers) { return std::ranges::max(numbers); }
 KesFlt Sum(Numbers numbers) { return std::accumulate(numbers.begin(), numbers.end(), 0.0); }
 KesFlt SmallestStep(Numbers numbers) {
   KesFlt smallest = numbers[1] - numbers[0];
@@ -70,6 +71,10 @@ constexpr NumberCheck Rising(const char* refusal) {
 constexpr NumberCheck kBounds =
     Rising("Lower value for uniform should be greater than upper value");
 constexpr NumberCheck kRate = Positive("Rate of the exponential must be positive");
+constexpr NumberCheck HighestShape(NumberCheck::Moment moment = kEachRead) {
+  return {moment, Largest, 0.0, kMostShape,
+          "Shape of a prior cannot be greater than 10000000000.00"};
+}
 constexpr NumberCheck kGammaShape = Positive("Shape of the gamma must be positive", kFirstRead);
 constexpr NumberCheck kGammaRate =
     Positive("Rate (inverse scale) of the gamma must be positive", kSecondRead);
@@ -141,7 +146,7 @@ constexpr PriorRow kRevRatePr = {
     {{{&kSymmetricDirichlet,
        kAt<&M::revMatSymDir>,
        kRevmatMixed,
-       {Positive("Symmetric Dirichlet parameter must be positive")}}}}};
+       {Positive("Symmetric Dirichlet parameter must be positive"), HighestShape()}}}}};
 
 constexpr PriorRow kAaRevMatPr = {
     "Aarevmatpr",
@@ -153,14 +158,21 @@ constexpr PriorRow kAaRevMatPr = {
        .isShared = YES},
       {&kFixed, kAt<&M::aaRevMatFix>, kRevmatFixed, {kHighestRate, kLowestRate}}}}};
 
-constexpr PriorRow kSymDirPr = {"Symdirihyperpr",
-                                &M::symPiPr,
-                                {{{&kUniform, kAt<&M::symBetaUni>, kSymDirUniform, {kBounds}},
-                                  {&kExponential, kAt<&M::symBetaExp>, kSymDirExponential, {kRate}},
-                                  {&kFixed,
-                                   kAt<&M::symBetaFix>,
-                                   kSymDirFixed,
-                                   {Positive("Symmetric Dirichlet parameter must be positive")}}}}};
+// A division uses the first numbers, one for each state.
+constexpr PriorRow kStateFreqPr = {"Statefreqpr",
+                                   &M::stateFreqPr,
+                                   {{{&kDirichlet, kAt<&M::stateFreqsDir>, kStateFreqDirichlet},
+                                     {&kFixed, kAt<&M::stateFreqsFix>, kStateFreqUser}}}};
+
+constexpr PriorRow kSymDirPr = {
+    "Symdirihyperpr",
+    &M::symPiPr,
+    {{{&kUniform, kAt<&M::symBetaUni>, kSymDirUniform, {kBounds}},
+      {&kExponential, kAt<&M::symBetaExp>, kSymDirExponential, {kRate}},
+      {&kFixed,
+       kAt<&M::symBetaFix>,
+       kSymDirFixed,
+       {Positive("Symmetric Dirichlet parameter must be positive"), HighestShape()}}}}};
 
 // Codon models.
 
@@ -179,7 +191,8 @@ constexpr PriorRow kNy98Omega1Pr = {"Ny98omega1pr",
                                        kAt<&M::ny98omega1Beta>,
                                        0,
                                        {NumberCheck{kComplete, Smallest, kAboveZero, kNoLimit,
-                                                    "Beta parameter should be greater than 0"}}},
+                                                    "Beta parameter should be greater than 0"},
+                                        HighestShape(kComplete)}},
                                       {&kFixed, kAt<&M::ny98omega1Fix>, 6}}}};
 
 constexpr PriorRow kNy98Omega3Pr = {"Ny98omega3pr",
@@ -312,7 +325,7 @@ constexpr PriorRow kTreeAgePr = {
     "Treeagepr",
     &M::treeAgePr,
     {{{&kExponential, kAt<&M::treeAgeExp>, 0, {kRate}},
-      {&kGamma, kAt<&M::treeAgeGamma>, 0, {kGammaShape, kGammaRate}},
+      {&kGamma, kAt<&M::treeAgeGamma>, 0, {kGammaShape, kGammaRate, HighestShape(kFirstRead)}},
       {&kFixed, kAt<&M::treeAgeFix>, 0, {Positive("Fixed tree age must be positive")}}}}};
 
 constexpr PriorRow kSpeciationPr = {
@@ -331,7 +344,7 @@ constexpr PriorRow kExtinctionPr = {
     {{{&kBeta,
        kAt<&M::extinctionBeta>,
        kExtinctionBeta,
-       {Positive("Beta parameter must be positive")}},
+       {Positive("Beta parameter must be positive"), HighestShape()}},
       {&kFixed,
        kAt<&M::extinctionFix>,
        kExtinctionFixed,
@@ -348,7 +361,8 @@ constexpr PriorRow kPopSizePr = {
        kAt<&M::popSizeGamma>,
        kPopSizeGamma,
        {Positive("Shape (alpha) of Gamma must be a positive number", kFirstRead),
-        Positive("Rate (beta) of Gamma must be a positive number", kSecondRead)}},
+        Positive("Rate (beta) of Gamma must be a positive number", kSecondRead),
+        HighestShape(kFirstRead)}},
       {&kUniform,
        kAt<&M::popSizeUni>,
        kPopSizeUniform,
@@ -401,7 +415,11 @@ constexpr PriorRow kClockRatePr = {
        {Positive("Standard deviation of the lognormal must be positive", kSecondRead)},
        6},
       {&kExponential, kAt<&M::clockRateExp>, kClockRateExponential, {kRate}, 6},
-      {&kGamma, kAt<&M::clockRateGamma>, kClockRateGamma, {kGammaShape, kGammaRate}, 6}}}};
+      {&kGamma,
+       kAt<&M::clockRateGamma>,
+       kClockRateGamma,
+       {kGammaShape, kGammaRate, HighestShape(kFirstRead)},
+       6}}}};
 
 constexpr PriorRow kCppRatePr = {
     "Cppratepr",

@@ -34,6 +34,9 @@ extern const Distribution kNormal;
 extern const Distribution kTruncatedNormal;
 extern const Distribution kLognormal;
 
+// Of Dirichlet, beta and gamma priors. Above it, rounding errors outweigh the density.
+inline constexpr KesFlt kMostShape = 1e10;
+
 struct NumberCheck {
   enum Moment {
     kNever,
@@ -78,6 +81,7 @@ extern const PriorRow kTratioPr;
 extern const PriorRow kRevMatPr;
 extern const PriorRow kRevRatePr;
 extern const PriorRow kAaRevMatPr;
+extern const PriorRow kStateFreqPr;
 extern const PriorRow kSymDirPr;
 extern const PriorRow kOmegaPr;
 extern const PriorRow kNy98Omega1Pr;
