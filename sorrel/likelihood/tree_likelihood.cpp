@@ -96,6 +96,10 @@ const EdgeFunction& FunctionOf(const Phylo_Edge& b, Phylo_Tree& tree) {
   EdgeFunction& function = tree.edgeFunction;
   const std::array<std::uint64_t, 2> sides{LeftSide(b).stamp, RghtSide(b).stamp};
   if (function.sides != sides || function.model != tree.model->revision) {
+    for (Phylo_Node* const end : {b.left, b.rght}) {
+      // A pass for one side has left this one as it was under another model.
+      if (!end->is_tip && SideAt(b, end).inputs.model != tree.model->revision) InternalError();
+    }
     MakeCoefficients(b, tree, function);
     MakeScales(b, tree, function);
     function.sides = sides;

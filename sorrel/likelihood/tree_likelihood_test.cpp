@@ -1,10 +1,12 @@
 #include "sorrel/likelihood/tree_likelihood.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
 #include <gtest/gtest.h>
 
+#include "sorrel/base/console.hpp"
 #include "sorrel/base/random.hpp"
 #include "sorrel/likelihood/graft_score.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
@@ -100,6 +102,17 @@ TEST(TreeLikelihoodTest, FollowsEveryChange) {
     Lk(*tree, RandomIndex(2) == 0 ? kBothSides : kOneSide);
     ASSERT_NEAR(tree->c_lnL, TextbookLikelihood(*tree), 1e-8) << change;
   }
+}
+
+TEST(TreeLikelihoodTest, RefusesASideThatThePassLeftOut) {
+  Analysis analysis = MakeAnalysis(Simulate({.taxa = 5, .sites = 20}));
+  const auto tree = RandomTreeFor(analysis);
+  Lk(*tree, kBothSides);
+  tree->model->kappa *= 2.0;
+  Lk(*tree);
+  const auto inner =
+      std::ranges::find_if(tree->edges, [](const Phylo_Edge& edge) { return !edge.rght->is_tip; });
+  EXPECT_THROW(Lk_At_Given_Edge(&*inner, *tree), RunEnd);
 }
 
 TEST(GraftScoreTest, IsTheLikelihoodOfTheTree) {
