@@ -26,6 +26,7 @@ class ColdChain {
 
   bool IsHere() const { return slot_ >= 0; }
   int Slot() const { return slot_; }
+  ChainState State() const { return CurrentState(slot_); }
 
   // Gives process 0 the text of the chain's process.
   std::string ToRoot(const std::string& text) const {
@@ -65,18 +66,15 @@ Status SampleStep::SampleRun(int run, int generation) {
   const ColdChain chain(run);
   std::string text;
   if (generation == 0) text = "[ID: " + stamp + "]\n" + SampleHeader(columns_);
-  bool failed = false;
-  if (chain.IsHere()) {
-    const RunningChain& cold = run_.chains[chain.Slot()];
-    failed = SampleRow(columns_, generation, cold.Copies().Now(), cold.curLnL, text) != NO_ERROR;
-  }
+  bool failed = chain.IsHere() && SampleRow(columns_, generation, chain.State(),
+                                            run_.chains[chain.Slot()].curLnL, text) != NO_ERROR;
   if (AnyFailed(failed)) return ERROR;
   text = chain.ToRoot(text);
   if (IsRoot()) failed = files_.fpParm[run].Write(text) != NO_ERROR;
   for (std::size_t i = 0; i < trees_.size(); ++i) {
     const Param& param = *trees_[i];
     const std::string line =
-        chain.ToRoot(chain.IsHere() ? PrintTree(param, chain.Slot(), generation) : "");
+        chain.ToRoot(chain.IsHere() ? PrintTree(param, chain.State(), generation) : "");
     if (!IsRoot() || failed) continue;
     const std::string header = generation == 0 ? TreeFileHeader(param) : "";
     failed = files_.fpTree[run][i].Write(header + line) != NO_ERROR ||

@@ -10,10 +10,10 @@ namespace kestrel {
 // One copy of what a slot holds, to be read.
 class ChainState {
  public:
-  ChainState(int slot, int copy) : slot_(slot), copy_(copy) {}
+  constexpr ChainState(int slot, int copy) : slot_(slot), copy_(copy) {}
 
-  int Slot() const { return slot_; }
-  int Copy() const { return copy_; }
+  constexpr int Slot() const { return slot_; }
+  constexpr int Copy() const { return copy_; }
 
   std::span<const KesFlt> Values(const Param& param) const {
     return GetParamVals(param, slot_, copy_);

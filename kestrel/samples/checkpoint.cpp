@@ -70,22 +70,23 @@ bool IsFirstWithTree(const Param& param) {
          (param.paramType == PARAM_TOPOLOGY && param.subParams[0] == &param);
 }
 
-std::string Newick(const Param& param, int slot, const BinaryTree& tree) {
+std::string Newick(const Param& param, const ChainState& state) {
+  const BinaryTree& tree = state.Tree(param);
   const bool hasEvents = param.paramType == PARAM_BRLENS && !param.subParams.empty() &&
                          param.subParams[0]->paramType == PARAM_CPPEVENTS;
-  if (hasEvents) return EventTreeText(tree.root->left, slot, param, YES);
-  return TreeText(param, slot, tree.root->left, param.paramType != PARAM_TOPOLOGY, tree.isRooted);
+  if (hasEvents) return EventTreeText(tree.root->left, state, param, YES);
+  return TreeText(param, state, tree.root->left, param.paramType != PARAM_TOPOLOGY, tree.isRooted);
 }
 
 std::string TreeLine(const Param& param, int slot) {
-  const BinaryTree& tree = GetTree(param, slot, chainStates.state[slot]);
+  const ChainState state = CurrentState(slot);
   std::string text = "\ttree " + NameOfTree(param, slot) + BranchValueNames(param, " ") + " = ";
-  if (tree.isClock && ModelOf(param).clockRateParam != nullptr) {
+  if (state.Tree(param).isClock && ModelOf(param).clockRateParam != nullptr) {
     const Param& clockRate = *ModelOf(param).clockRateParam;
-    const KesFlt rate = GetParamVals(clockRate, slot, chainStates.state[slot])[0];
+    const KesFlt rate = state.Values(clockRate)[0];
     text += "[&R] [&clockrate = " + KsPrintNum(rate) + "] ";
   }
-  return text + Newick(param, slot, tree) + ";\n";
+  return text + Newick(param, state) + ";\n";
 }
 
 std::string TreesBlock() {
@@ -123,24 +124,23 @@ std::string StartTrees() {
 }
 
 // The numbers that the startvals command expects for a parameter.
-std::vector<std::string> Numbers(const Param& param, int slot) {
-  const int state = chainStates.state[slot];
+std::vector<std::string> Numbers(const Param& param, const ChainState& state) {
   std::vector<std::string> numbers;
   const auto add = [&numbers](std::span<const KesFlt> values) {
     for (const KesFlt value : values) numbers.push_back(Format("%.15e", value));
   };
-  const std::span<const KesFlt> subValues = GetParamSubVals(param, slot, state);
+  const std::span<const KesFlt> subValues = state.SubValues(param);
   if (param.paramType == PARAM_STATEFREQ && SettingsOf(param).dataType != STANDARD) {
     add(subValues);
     return numbers;
   }
-  add(GetParamVals(param, slot, state));
-  for (const int value : GetParamIntVals(param, slot, state)) {
+  add(state.Values(param));
+  for (const int value : state.IntValues(param)) {
     numbers.push_back(std::to_string(value));
   }
   if (param.paramType == PARAM_STATEFREQ) {
     const int derived = param.hasBinaryStd ? 2 * ModelOf(param).numBetaCats : 0;
-    add(GetParamStdStateFreqs(param, slot, state).subspan(derived));
+    add(state.StdStateFreqs(param).subspan(derived));
   }
   if (param.paramType == PARAM_OMEGA) {
     const bool hasShapes = param.paramId >= kOmegaM10;
@@ -156,7 +156,7 @@ std::string StartNumbers() {
     text += ForEachChain([&param](int slot) {
       std::string line = "\t\t" + param.name + ChainLabel(slot);
       char separator = '(';
-      for (const std::string& number : Numbers(param, slot)) {
+      for (const std::string& number : Numbers(param, CurrentState(slot))) {
         line += std::exchange(separator, ',') + number;
       }
       return line + ")\n";

@@ -36,20 +36,20 @@ bool IsByBranch(const Param& param) {
 }
 
 ChainContents ContentsOf(int slot) {
+  const ChainState state = CurrentState(slot);
   ChainContents contents;
-  for (const Param* tree : PrintedTrees()) contents.trees.push_back(PrintTree(*tree, slot, 0));
-  const int state = chainStates.state[slot];
+  for (const Param* tree : PrintedTrees()) contents.trees.push_back(PrintTree(*tree, state, 0));
   for (const Param& param : params) {
     if (IsByBranch(param)) continue;
     const auto add = [&contents](auto row) {
       contents.values.insert(contents.values.end(), row.begin(), row.end());
     };
-    add(GetParamVals(param, slot, state));
-    add(GetParamSubVals(param, slot, state));
-    add(GetParamIntVals(param, slot, state));
-    add(GetParamStdStateFreqs(param, slot, state));
+    add(state.Values(param));
+    add(state.SubValues(param));
+    add(state.IntValues(param));
+    add(state.StdStateFreqs(param));
   }
-  contents.lnPrior = LogPrior(CurrentState(slot));
+  contents.lnPrior = LogPrior(state);
   return contents;
 }
 

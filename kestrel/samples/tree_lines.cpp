@@ -57,11 +57,11 @@ std::vector<std::string_view> TipNames(const Param& param) {
   return {names.begin(), names.end()};
 }
 
-std::string Rootedness(const Param& param, const BinaryTree& tree, int chain) {
+std::string Rootedness(const Param& param, const BinaryTree& tree, const ChainState& state) {
   if (!tree.isRooted) return " = [&U] ";
   const Param* clockRate = ModelOf(param).clockRateParam;
   if (!tree.isCalibrated || clockRate == nullptr) return " = [&R] ";
-  const KesFlt rate = GetParamVals(*clockRate, chain, chainStates.state[chain])[0];
+  const KesFlt rate = state.Values(*clockRate)[0];
   return " = [&R] [&clockrate=" + KsPrintNum(rate) + "] ";
 }
 
@@ -112,13 +112,13 @@ std::string BranchValueNames(const Param& param, const char* separator) {
   return text;
 }
 
-std::string PrintTree(const Param& param, int chain, int generation) {
-  BinaryTree& tree = GetTree(param, chain, chainStates.state[chain]);
+std::string PrintTree(const Param& param, const ChainState& state, int generation) {
+  BinaryTree& tree = GetTree(param, state.Slot(), state.Copy());
   std::optional<OrderedTree> order;
   if (chainParams.orderTaxa) order.emplace(tree, Outgroup(param));
   return common::Format("   tree gen.%d", generation) + BranchValueNames(param, "") +
-         Rootedness(param, tree, chain) +
-         TreeText(param, chain, tree.root->left, param.paramType != PARAM_TOPOLOGY, tree.isRooted) +
+         Rootedness(param, tree, state) +
+         TreeText(param, state, tree.root->left, param.paramType != PARAM_TOPOLOGY, tree.isRooted) +
          ";\n";
 }
 

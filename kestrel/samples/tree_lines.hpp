@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {
@@ -14,7 +15,7 @@ std::vector<const Param*> TopologyParams();
 
 // For a printed tree's file, which closes with "end;".
 std::string TreeFileHeader(const Param& param);  // with its translate table
-std::string PrintTree(const Param& param, int chain, int generation);
+std::string PrintTree(const Param& param, const ChainState& state, int generation);
 
 // The entries of a translate command that numbers these tips.
 std::string TranslateLines(const std::vector<std::string_view>& names);

@@ -34,7 +34,7 @@ class TreeLinesTest : public KestrelTest {
     BinaryTree& tree = GetTree(param, 0, 0);
     EXPECT_EQ(ResetTopology(tree, newick), NO_ERROR);
     InitBrlens(tree, 0.5);
-    return PrintTree(param, 0, 20);
+    return PrintTree(param, {0, 0}, 20);
   }
 };
 
@@ -47,10 +47,10 @@ TEST_F(TreeLinesTest, UnrootedTrees) {
   EXPECT_EQ(Line(brlens, "((4,2),3,1)"),
             "   tree gen.20 = [&U] ((4:0.50,2:0.50):0.50,3:0.50,1:0.50);\n");
   chainParams.orderTaxa = YES;
-  EXPECT_EQ(PrintTree(brlens, 0, 20),
+  EXPECT_EQ(PrintTree(brlens, {0, 0}, 20),
             "   tree gen.20 = [&U] ((2:0.50,4:0.50):0.50,3:0.50,1:0.50);\n");
   chainParams.orderTaxa = NO;
-  EXPECT_THAT(PrintTree(brlens, 0, 20), HasSubstr("((4:"));
+  EXPECT_THAT(PrintTree(brlens, {0, 0}, 20), HasSubstr("((4:"));
 }
 
 TEST_F(TreeLinesTest, ClockTrees) {
@@ -63,15 +63,15 @@ TEST_F(TreeLinesTest, ClockTrees) {
                                                ",4" + branch + ")" + branch + ",(1" + branch +
                                                ",2" + branch + ")" + branch + ");\n");
   GetTree(brlens, 0, 0).isCalibrated = YES;
-  EXPECT_THAT(PrintTree(brlens, 0, 20), HasSubstr(" = [&R] [&clockrate=1.00] (("));
+  EXPECT_THAT(PrintTree(brlens, {0, 0}, 20), HasSubstr(" = [&R] [&clockrate=1.00] (("));
 }
 
 TEST_F(TreeLinesTest, OtherProgramsReadTheFile) {
   Start("prset brlenspr=clock:uniform clockvarpr=cpp;");
   const Param& brlens = *PrintedTrees().at(0);
   GetTree(brlens, 0, 0).isCalibrated = YES;
-  const std::string text =
-      TreeFileHeader(brlens) + Line(brlens, "((4,2),(3,1))") + PrintTree(brlens, 0, 40) + "end;\n";
+  const std::string text = TreeFileHeader(brlens) + Line(brlens, "((4,2),(3,1))") +
+                           PrintTree(brlens, {0, 0}, 40) + "end;\n";
   const NexusTrees nexus = ReadNexusTrees(text);
   EXPECT_THAT(nexus.taxa, testing::ElementsAre("ape", "bat-2", "cat", "dog"));
   ASSERT_EQ(nexus.trees.size(), 2);

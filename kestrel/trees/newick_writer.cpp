@@ -55,16 +55,14 @@ std::string EventsComment(const std::string& name, const BranchEvents& events, b
   return text + ']';
 }
 
-// The relaxed-clock values of a tree's branches in a chain's current state.
+// The relaxed-clock values of a tree's branches in a state.
 class ClockComments {
  public:
-  ClockComments(const Param& param, int chain) {
+  ClockComments(const Param& param, const ChainState& state) {
     if (param.paramType != PARAM_BRLENS) return;
-    const int state = chainStates.state[chain];
     for (const Param* clock : param.subParams) {
-      clocks_.push_back({&clock->name, clock->paramType == PARAM_CPPEVENTS,
-                         GetParamSubVals(*clock, chain, state),
-                         GetParamEvents(*clock, chain, state)});
+      clocks_.push_back({&clock->name, clock->paramType == PARAM_CPPEVENTS, state.SubValues(*clock),
+                         state.Events(*clock)});
     }
   }
 
@@ -107,9 +105,9 @@ const Param* PopSizesOf(const Param& param) {
 
 }  // namespace
 
-std::string TreeText(const Param& param, int chain, const TreeNode* node, bool showBrlens,
-                     bool isRooted) {
-  const ClockComments clocks(param, chain);
+std::string TreeText(const Param& param, const ChainState& state, const TreeNode* node,
+                     bool showBrlens, bool isRooted) {
+  const ClockComments clocks(param, state);
   const Param* popSize = PopSizesOf(param);
   const auto describe = [&](const TreeNode& p) {
     std::string text;
@@ -118,7 +116,7 @@ std::string TreeText(const Param& param, int chain, const TreeNode* node, bool s
       text += clocks.Summary(p.index);
     }
     if (popSize != nullptr) {
-      const KesFlt size = GetParamVals(*popSize, chain, chainStates.state[chain])[p.index];
+      const KesFlt size = state.Values(*popSize)[p.index];
       text += ValueComment('N', popSize->name, size);
     }
     return text;
@@ -131,19 +129,18 @@ std::string TreeText(const Param& param, int chain, const TreeNode* node, bool s
   return Newick(*node, rootTip, describe);
 }
 
-std::string EventTreeText(const TreeNode* node, int chain, const Param& param, bool printAll) {
-  const ClockComments clocks(param, chain);
+std::string EventTreeText(const TreeNode* node, const ChainState& state, const Param& param,
+                          bool printAll) {
+  const ClockComments clocks(param, state);
   return Newick(*node, "", [&](const TreeNode& p) {
     return IsTop(p) ? "" : LengthText(p.length) + clocks.All(p.index, printAll);
   });
 }
 
-void WriteEventTree(const TreeNode* node, int chain, const Param& param) {
-  const int state = chainStates.state[chain];
-  const std::span<const KesFlt> lengths = GetParamSubVals(param, chain, state);
-  const std::span<const KesFlt> values =
-      param.nValues > 0 ? GetParamVals(param, chain, state) : lengths;
-  const std::span<const BranchEvents> events = GetParamEvents(param, chain, state);
+void WriteEventTree(const TreeNode* node, const ChainState& state, const Param& param) {
+  const std::span<const KesFlt> lengths = state.SubValues(param);
+  const std::span<const KesFlt> values = param.nValues > 0 ? state.Values(param) : lengths;
+  const std::span<const BranchEvents> events = state.Events(param);
   const std::string text = Newick(*node, "", [&](const TreeNode& p) {
     if (IsTop(p)) return std::string();
     std::string description = LengthText(p.length);
@@ -154,8 +151,8 @@ void WriteEventTree(const TreeNode* node, int chain, const Param& param) {
   KestrelPrintf(stdout, "%s", text.c_str());
 }
 
-void WriteEvolTree(const TreeNode* node, int chain, const Param& param) {
-  const std::span<const KesFlt> lengths = GetParamSubVals(param, chain, chainStates.state[chain]);
+void WriteEvolTree(const TreeNode* node, const ChainState& state, const Param& param) {
+  const std::span<const KesFlt> lengths = state.SubValues(param);
   const std::string text = Newick(
       *node, "", [&](const TreeNode& p) { return IsTop(p) ? "" : LengthText(lengths[p.index]); });
   KestrelPrintf(stdout, "%s", text.c_str());

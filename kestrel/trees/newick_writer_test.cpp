@@ -10,16 +10,15 @@
 namespace kestrel {
 namespace {
 
-// Two chains, the second one with its state in the second copy. It has the branch lengths `brlens`
-// with two relaxed clocks, and species with a population size for each branch.
+// A state with the branch lengths `brlens`, with two relaxed clocks, and species with a population
+// size for each branch.
 class NewickWriterTest : public testing::Test {
  protected:
-  static constexpr int kChain = 1;
+  static constexpr ChainState kState = {1, 1};
 
   NewickWriterTest() {
     settings.precision = 3;
     settings.scientific = NO;
-    chainStates.state = {0, 1};
     chainStates.paramValues.Allocate(2, 30);
     chainStates.cppEvents.Allocate(2, 10);
     modelSettings.resize(1);
@@ -39,11 +38,11 @@ class NewickWriterTest : public testing::Test {
     species_.paramType = PARAM_SPECIESTREE;
     brlens_.paramType = PARAM_BRLENS;
     for (int i = 0; i < 10; ++i) {
-      GetParamSubVals(events_, kChain, 1)[i] = i;
-      GetParamSubVals(rates_, kChain, 1)[i] = 10 + i;
-      GetParamVals(popSize_, kChain, 1)[i] = 20 + i;
+      GetParamSubVals(events_, kState.Slot(), kState.Copy())[i] = i;
+      GetParamSubVals(rates_, kState.Slot(), kState.Copy())[i] = 10 + i;
+      GetParamVals(popSize_, kState.Slot(), kState.Copy())[i] = 20 + i;
     }
-    GetParamEvents(events_, kChain, 1)[3] = {{0.25, 2.0}, {0.5, 0.5}};
+    GetParamEvents(events_, kState.Slot(), kState.Copy())[3] = {{0.25, 2.0}, {0.5, 0.5}};
   }
   ~NewickWriterTest() override {
     settings = {};
@@ -52,7 +51,7 @@ class NewickWriterTest : public testing::Test {
   }
 
   std::string Write(const Param& param, const TreePtr& tree, bool showBrlens) {
-    return TreeText(param, kChain, tree->root->left, showBrlens, tree->isRooted);
+    return TreeText(param, kState, tree->root->left, showBrlens, tree->isRooted);
   }
 
   Param events_, rates_, popSize_, brlens_, species_;
@@ -74,7 +73,7 @@ TEST_F(NewickWriterTest, BranchesCarryTheirClockValues) {
             ":1.000[&E Cppevents 2][&B Cppevents 3.000][&B Igrbrlens 13.000]"
             ",3:2.000[&E Cppevents 0][&B Cppevents 2.000][&B Igrbrlens 12.000])");
 
-  EXPECT_EQ(EventTreeText(tree->root->left, kChain, brlens_, YES),
+  EXPECT_EQ(EventTreeText(tree->root->left, kState, brlens_, YES),
             "((1:1.000[&E Cppevents 0][&B Igrbrlens 10.000],2:1.000[&E Cppevents 0]"
             "[&B Igrbrlens 11.000]):1.000[&E Cppevents 2: (0.250 2.000,0.500 0.500)]"
             "[&B Igrbrlens 13.000],3:2.000[&E Cppevents 0][&B Igrbrlens 12.000])");
@@ -91,8 +90,8 @@ TEST_F(NewickWriterTest, SpeciesTreesCarryPopulationSizes) {
 TEST_F(NewickWriterTest, WritesOnStandardOutput) {
   const TreePtr tree = TreeFrom("((1:1,2:1):1,3:2)");
   testing::internal::CaptureStdout();
-  WriteEventTree(tree->root->left, kChain, events_);
-  WriteEvolTree(tree->root->left, kChain, rates_);
+  WriteEventTree(tree->root->left, kState, events_);
+  WriteEvolTree(tree->root->left, kState, rates_);
   WriteTopologyToFile(stdout, tree->root->left, YES);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "((1:1.000[&E Cppevents 0][&B Cppevents 1.500],2:1.000[&E Cppevents 0]"
