@@ -1,6 +1,8 @@
 #include "sorrel/likelihood/expected_history.hpp"
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "sorrel/alignment/character_states.hpp"
 #include "sorrel/likelihood/site_kernels.hpp"
@@ -20,10 +22,42 @@ std::vector<double> StatesByCode(const Subst_Model& model) {
   return states;
 }
 
+// The mean of exp(a s) exp(b (length - s)) over an edge, times its length.
+double MeanGrowth(double a, double b, double length) {
+  const double difference = -std::abs(a - b) * length;
+  const double mean = difference == 0.0 ? 1.0 : std::expm1(difference) / difference;
+  return length * std::exp(std::max(a, b) * length) * mean;
+}
+
+std::vector<double> TransposedTimes(int n, std::span<const double> a, std::span<const double> b) {
+  std::vector<double> product(n * n);
+  for (int k = 0; k < n; ++k) {
+    for (int i = 0; i < n; ++i) {
+      for (int j = 0; j < n; ++j) product[i * n + j] += a[k * n + i] * b[k * n + j];
+    }
+  }
+  return product;
+}
+
+std::vector<double> TimesTransposed(int n, std::span<const double> a, std::span<const double> b) {
+  std::vector<double> product(n * n);
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) {
+      double sum = 0.0;
+      for (int k = 0; k < n; ++k) sum += a[i * n + k] * b[j * n + k];
+      product[i * n + j] = sum;
+    }
+  }
+  return product;
+}
+
 }  // namespace
 
 ExpectedHistory::ExpectedHistory(Phylo_Tree& tree)
-    : tree_(tree), innerStates_(tree.model->n_states), invariableStates_(tree.model->n_states) {
+    : tree_(tree),
+      events_(tree.model->n_states * tree.model->n_states),
+      rootStates_(tree.model->n_states),
+      invariableStates_(tree.model->n_states) {
   const Subst_Model& model = *tree.model;
   std::vector<double> siteWeights;
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
@@ -35,10 +69,10 @@ ExpectedHistory::ExpectedHistory(Phylo_Tree& tree)
     variableSites_ += weight * (1.0 - share);
     siteWeights.push_back(weight);
   }
-  for (const Phylo_Edge& edge : tree.edges) CountStates(edge, siteWeights);
+  for (const Phylo_Edge& edge : tree.edges) AddEdge(edge, siteWeights);
 }
 
-void ExpectedHistory::CountStates(const Phylo_Edge& edge, const std::vector<double>& siteWeights) {
+void ExpectedHistory::AddEdge(const Phylo_Edge& edge, const std::vector<double>& siteWeights) {
   const Subst_Model& model = *tree_.model;
   const SiteCounts counts{model.n_states, tree_.n_patterns, model.n_rate_classes};
   const int n = model.n_states;
@@ -50,38 +84,54 @@ void ExpectedHistory::CountStates(const Phylo_Edge& edge, const std::vector<doub
         LeftSide(edge).scale[pattern] + (isTip ? 0.0 : RghtSide(edge).scale[pattern]);
     factors.push_back(siteWeights[pattern] * std::exp(scale - tree_.log_site_lk[pattern]));
   }
-  std::vector<double>& changes = changes_.emplace_back(n * n * model.n_rate_classes);
+  std::vector<double> slopes(n * n * model.n_rate_classes);  // by the elements of the matrices
   SumPairs(counts,
            {LeftSide(edge).plk.data(), isTip ? nullptr : RghtSide(edge).plk.data(),
             edge.rght->tipCodes.data(), tipStates.data(), factors.data()},
-           changes.data());
+           slopes.data());
   std::vector<double> matrix(n * n);
   for (int c = 0; c < model.n_rate_classes; ++c) {
     const double share = model.gamma_probs[c] * (model.invar ? 1.0 - model.pinvar : 1.0);
-    PMat(edge.zero_len ? 0.0 : LengthAtRate(edge.len, model.gamma_rates[c]), model, matrix);
-    for (int i = 0; i < n * n; ++i) {
-      double& change = changes[c * n * n + i];
-      change *= share * model.freqs[i / n] * matrix[i];
-      // Each inner node is met from three edges.
-      innerStates_[i / n] += change / 3.0;
-      if (!isTip) innerStates_[i % n] += change / 3.0;
-    }
+    const std::span<double> ofClass = std::span(slopes).subspan(c * n * n, n * n);
+    for (int i = 0; i < n * n; ++i) ofClass[i] *= share * model.freqs[i / n];
+    const double length = edge.zero_len ? 0.0 : LengthAtRate(edge.len, model.gamma_rates[c]);
+    AddPassage(length, ofClass);
+    if (edge.num > 0) continue;  // the model is reversible, so any node can be the root
+    PMat(length, model, matrix);
+    for (int i = 0; i < n * n; ++i) rootStates_[i / n] += ofClass[i] * matrix[i];
+  }
+}
+
+// The slope by a rate sums, over all points of the edge, how likely its first state is there and
+// how much better the second one would do.
+void ExpectedHistory::AddPassage(double length, std::span<const double> slopes) {
+  const Subst_Model& model = *tree_.model;
+  const Eigen_Work& eigen = model.eigen;
+  const int n = model.n_states;
+  std::vector<double> spectral =
+      TimesTransposed(n, TransposedTimes(n, eigen.rvec_re, slopes), eigen.lvec);
+  for (int i = 0; i < n * n; ++i) {
+    spectral[i] *= MeanGrowth(eigen.eigenvalues[i / n], eigen.eigenvalues[i % n], length);
+  }
+  const std::vector<double> byRate =
+      TimesTransposed(n, TransposedTimes(n, eigen.lvec, spectral), eigen.rvec_re);
+  Passage& passage = passages_.emplace_back(Passage{length, 0.0, 0.0});
+  for (int i = 0; i < n * n; ++i) {
+    const double count = byRate[i] * model.qmat[i];
+    const bool stays = i % (n + 1) == 0;
+    events_[i] += stays ? byRate[i] : count;
+    (stays ? passage.departures : passage.changes) += std::abs(count);
   }
 }
 
 double ExpectedHistory::LnLOfEdge(const Phylo_Edge& edge) const {
   const Subst_Model& model = *tree_.model;
-  const int size = model.n_states * model.n_states;
-  std::vector<double> matrix(size);
   double sum = 0.0;
   for (int c = 0; c < model.n_rate_classes; ++c) {
-    PMat(edge.zero_len ? 0.0 : LengthAtRate(edge.len, model.gamma_rates[c]), model, matrix);
-    const double* const changes = &changes_[edge.num][c * size];
-    for (int i = 0; i < size; ++i) {
-      if (changes[i] > 0.0) {
-        sum += changes[i] * std::log(model.freqs[i / model.n_states] * matrix[i]);
-      }
-    }
+    const Passage& passage = passages_[edge.num * model.n_rate_classes + c];
+    if (passage.length == 0.0) continue;
+    const double stretch = LengthAtRate(edge.len, model.gamma_rates[c]) / passage.length;
+    sum += passage.changes * std::log(stretch) - passage.departures * stretch;
   }
   return sum;
 }
@@ -89,12 +139,16 @@ double ExpectedHistory::LnLOfEdge(const Phylo_Edge& edge) const {
 double ExpectedHistory::LnL() const {
   Subst_Model& model = *tree_.model;
   Set_Model_Parameters(model);
+  const int n = model.n_states;
   double sum = 0.0;
   for (const Phylo_Edge& edge : tree_.edges) sum += LnLOfEdge(edge);
-  for (int state = 0; state < model.n_states; ++state) {
-    // Every edge at a node has counted the frequency of its state, but it counts once.
-    sum -= 2.0 * innerStates_[state] * std::log(model.freqs[state]);
-    if (model.invar) sum += invariableStates_[state] * std::log(model.pinvar * model.freqs[state]);
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) {
+      const double rate = model.qmat[i * n + j];
+      if (rate != 0.0) sum += events_[i * n + j] * (i == j ? rate : std::log(rate));
+    }
+    sum += rootStates_[i] * std::log(model.freqs[i]);
+    if (model.invar) sum += invariableStates_[i] * std::log(model.pinvar * model.freqs[i]);
   }
   return model.invar ? sum + variableSites_ * std::log(1.0 - model.pinvar) : sum;
 }

@@ -49,6 +49,8 @@ INSTANTIATE_TEST_SUITE_P(
         SlopeCase{"Length", kGTR, [](Phylo_Tree& tree) -> double& { return tree.edges[3].len; }},
         SlopeCase{"Rate", kGTR,
                   [](Phylo_Tree& tree) -> double& { return tree.model->gtr_rates_unscaled[1]; }},
+        SlopeCase{"RatioOfTransitions", kTN93,
+                  [](Phylo_Tree& tree) -> double& { return tree.model->lambda; }},
         SlopeCase{"Frequency", kHKY85,
                   [](Phylo_Tree& tree) -> double& { return tree.model->freqs_unscaled[2]; }},
         SlopeCase{"Shape", kLG, [](Phylo_Tree& tree) -> double& { return tree.model->alpha; }},

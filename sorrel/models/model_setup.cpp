@@ -42,6 +42,17 @@ double FinishQmat(std::span<const double> pi, std::span<double> qmat) {
   return mean;
 }
 
+// With one ratio for each kind of transition.
+void UpdateQmatTN93(double purines, double pyrimidines, std::span<const double> pi,
+                    std::span<double> qmat) {
+  for (int i = 0; i < 4; ++i) {
+    // A and G have even numbers, C and T odd ones.
+    const double transition = i % 2 == 0 ? purines : pyrimidines;
+    for (int j = 0; j < 4; ++j) qmat[i * 4 + j] = i % 2 == j % 2 ? transition * pi[j] : pi[j];
+  }
+  FinishQmat(pi, qmat);
+}
+
 // The frequencies that the weights stand for, none of them near 0.
 void EstimateFrequencies(Subst_Model& model) {
   std::transform(model.freqs_unscaled.begin(), model.freqs_unscaled.end(), model.freqs.begin(),
@@ -82,7 +93,8 @@ void DecomposeNucleotides(Subst_Model& model) {
                     model.qmat);
     DecomposeQmat(model);
   } else {
-    Update_Qmat_HKY(model.kappa, model.freqs, model.qmat);
+    const double pyrimidines = 2.0 * model.kappa / (model.lambda + 1.0);
+    UpdateQmatTN93(model.lambda * pyrimidines, pyrimidines, model.freqs, model.qmat);
     DecomposeTN93(model);
   }
 }
@@ -194,11 +206,7 @@ void Update_Qmat_GTR(std::array<double, 6>& rates, const std::array<double, 6>& 
 }
 
 void Update_Qmat_HKY(double kappa, std::span<const double> pi, std::span<double> qmat) {
-  for (int i = 0; i < 4; ++i) {
-    // A and G have even numbers, C and T odd ones.
-    for (int j = 0; j < 4; ++j) qmat[i * 4 + j] = i % 2 == j % 2 ? kappa * pi[j] : pi[j];
-  }
-  FinishQmat(pi, qmat);
+  UpdateQmatTN93(kappa, kappa, pi, qmat);
 }
 
 void Set_Model_Parameters(Subst_Model& model) {

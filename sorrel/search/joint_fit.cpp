@@ -104,6 +104,7 @@ class JointFit {
     std::vector<double> trial(point.begin(), point.end());
     Place(trial);
     Lk(tree_, kBothSides);
+    const double value = -tree_.c_lnL;
     const ExpectedHistory history(tree_);
     const bool first = !std::exchange(started_, true);
     for (std::size_t i = 0; i < lengthCount_; ++i) {
@@ -122,20 +123,31 @@ class JointFit {
       slopes.first[i] = (valueAt(1.0 + kStep) - valueAt(1.0 - kStep)) / (2.0 * kStep);
       edge.len = length;
     }
-    const double value = history.LnL();
     for (std::size_t i = lengthCount_; i < point.size(); ++i) {
       const auto valueAt = [&](double x) {
         model_.kappa = kappa_;
         coordinates_[i].set(x);
         return -history.LnL();
       };
-      const double above = valueAt(point[i] + kStep);
-      const double below = valueAt(point[i] - kStep);
+      slopes.first[i] = (valueAt(point[i] + kStep) - valueAt(point[i] - kStep)) / (2.0 * kStep);
       valueAt(point[i]);
-      slopes.first[i] = (above - below) / (2.0 * kStep);
-      slopes.second[i] = (above + 2.0 * value + below) / (kStep * kStep);
+    }
+    if (first) {
+      for (std::size_t i = lengthCount_; i < point.size(); ++i) {
+        slopes.second[i] = BendAt(point, value, i, slopes.first[i]);
+      }
+      std::ranges::copy(point, trial.begin());
+      Place(trial);
     }
     return slopes;
+  }
+
+  // The second slope of a parabola through the value and slope at a point and one value downhill.
+  double BendAt(std::span<const double> point, double value, std::size_t i, double slope) {
+    const double step = slope > 0.0 ? -0.1 : 0.1;
+    std::vector<double> trial(point.begin(), point.end());
+    trial[i] += step;
+    return 2.0 * (Value(trial) - value - step * slope) / (step * step);
   }
 
   Phylo_Tree& tree_;
