@@ -142,4 +142,10 @@ void onlyInitrav(treeInstance& tr, nodeptr p) {
   RunUpdates(tr);
 }
 
+void ShareWithFreeThreads(treeInstance& tr) {
+  if (!tr.threads.TakeInThreads()) return;
+  DealOutPatterns(tr);
+  onlyInitrav(tr, tr.start);
+}
+
 }  // namespace tarpan

@@ -16,6 +16,10 @@ void newviewGenericMulti(treeInstance& tr, nodeptr p, int model);
 // Computes every vector of the tree anew, all looking towards the tip p.
 void onlyInitrav(treeInstance& tr, nodeptr p);
 
+// Lets threads that have become free take part in the jobs for this tree. Its vectors have to be
+// valid, and they are so afterwards.
+void ShareWithFreeThreads(treeInstance& tr);
+
 // The part of one thread in an update: works off the lists of `tr.td` on its own sites.
 void newviewIterative(const treeInstance& tr, SiteShare& share);
 

@@ -63,14 +63,8 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
 
 }  // namespace
 
-void threadFixModelIndices(treeInstance& tr) {
+void DealOutPatterns(treeInstance& tr) {
   const auto sets = static_cast<std::size_t>(tr.numBranches);
-  tr.executeModel.assign(tr.partitionData.size(), 1);
-  tr.perPartitionLH.assign(tr.partitionData.size(), 0.0);
-  tr.perSiteLL.resize(static_cast<std::size_t>(tr.cdta.endsite));
-  tr.partitionSmoothed.assign(sets, 0);
-  tr.partitionConverged.assign(sets, 0);
-  tr.coreBranchValues.assign(sets, 0.0);
   tr.shares.resize(static_cast<std::size_t>(tr.threads.Threads()));
   // Every thread makes its own share, so that the memory lies near its processor.
   tr.threads.Run([&](int thread) {
@@ -84,6 +78,18 @@ void threadFixModelIndices(treeInstance& tr) {
     share.firstDerivatives.assign(sets, {});
     share.secondDerivatives.assign(sets, {});
   });
+}
+
+void threadFixModelIndices(treeInstance& tr) {
+  const auto sets = static_cast<std::size_t>(tr.numBranches);
+  tr.executeModel.assign(tr.partitionData.size(), 1);
+  tr.perPartitionLH.assign(tr.partitionData.size(), 0.0);
+  tr.perSiteLL.resize(static_cast<std::size_t>(tr.cdta.endsite));
+  tr.partitionSmoothed.assign(sets, 0);
+  tr.partitionConverged.assign(sets, 0);
+  tr.coreBranchValues.assign(sets, 0.0);
+  tr.threads.TakeInThreads();
+  DealOutPatterns(tr);
 }
 
 void CopySiteValues(treeInstance& tr) {

@@ -58,8 +58,11 @@ struct SiteShare {
 };
 
 // Deals out the patterns of all partitions: pattern i belongs to thread i mod the number of
-// threads. Vectors are dropped, so a full traversal comes next. Also sizes what the jobs leave in
-// the tree's record, and makes them compute all partitions.
+// threads. Vectors are dropped, so a full traversal comes next.
+void DealOutPatterns(treeInstance& tr);
+
+// The same after a change of the data, for all threads that are free. Also sizes what the jobs
+// leave in the tree's record, and makes them compute all partitions.
 void threadFixModelIndices(treeInstance& tr);
 
 // Gives the threads new values of what changes without a new alignment: weights, invariant codes,

@@ -1,10 +1,10 @@
 #include "tarpan/run/independent_searches.hpp"
 
 #include <algorithm>
-#include <atomic>
-#include <cstddef>
 #include <memory>
 #include <vector>
+
+#include "tarpan/threads/team_items.hpp"
 
 namespace tarpan {
 namespace {
@@ -19,39 +19,32 @@ double BytesOfVectors(const treeInstance& tr) {
   return numbers * tr.mxtips * sizeof(double);
 }
 
-bool PaysToCopy(const treeInstance& tr) {
+// How many trees there is room for.
+int CountCopies(const treeInstance& tr) {
   constexpr double kMostBytes = 4e9;
-  const int threads = tr.threads.Threads();
-  return threads > 1 && BytesOfVectors(tr) * threads < kMostBytes;
+  const double fitting = kMostBytes / std::max(BytesOfVectors(tr), 1.0);
+  return static_cast<int>(std::min<double>(tr.threads.Threads(), fitting));
 }
 
-// The tree of one thread.
+// The tree of one team.
 struct Workplace {
-  Workplace(const treeInstance& from, const analysisDef& settings)
-      : tr(CopyTree(from, thread)), adef(settings) {
+  Workplace(const treeInstance& from, const analysisDef& settings, JobTeam& team)
+      : tr(CopyTree(from, team)), adef(settings) {
     threadFixModelIndices(tr);
   }
-  OneThread thread;
   treeInstance tr;
   analysisDef adef;
 };
 
-void RunOnCopies(treeInstance& tr, const analysisDef& adef, int count,
+void RunOnCopies(treeInstance& tr, const analysisDef& adef, int copies, int count,
                  const IndependentSearch& search) {
   const analysisDef settings = adef;  // a search may change the caller's
   tr.shares.clear();                  // makes room
-  std::vector<std::unique_ptr<Workplace>> workplaces(tr.threads.Threads());
-  std::atomic<bool> hasFailed = false;
-  tr.threads.RunItems(count, [&](int thread, int number) {
-    if (hasFailed) return;
-    try {
-      std::unique_ptr<Workplace>& own = workplaces[thread];
-      if (!own) own = std::make_unique<Workplace>(tr, settings);
-      search(own->tr, own->adef, number);
-    } catch (...) {
-      hasFailed = true;
-      throw;
-    }
+  std::vector<std::unique_ptr<Workplace>> workplaces(copies);
+  RunItemsInTeams(tr.threads, copies, count, [&](JobTeam& team, int teamNumber, int number) {
+    std::unique_ptr<Workplace>& own = workplaces[teamNumber];
+    if (!own) own = std::make_unique<Workplace>(tr, settings, team);
+    search(own->tr, own->adef, number);
   });
   workplaces.clear();
   threadFixModelIndices(tr);
@@ -61,8 +54,9 @@ void RunOnCopies(treeInstance& tr, const analysisDef& adef, int count,
 
 void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool areSilent,
                             const IndependentSearch& search) {
-  if (areSilent && PaysToCopy(tr)) {
-    RunOnCopies(tr, adef, count, search);
+  const int copies = areSilent ? std::min(CountCopies(tr), count) : 1;
+  if (copies > 1) {
+    RunOnCopies(tr, adef, copies, count, search);
     return;
   }
   for (int number = 0; number < count; ++number) search(tr, adef, number);

@@ -12,9 +12,10 @@ namespace tarpan {
 using IndependentSearch = std::function<void(treeInstance& tr, analysisDef& adef, int number)>;
 
 // Runs `count` of them, the lowest number first. If they are silent, which means that they neither
-// print nor write files, and there is memory for so many trees, each thread works on one of its
-// own: threads that share a tree often have to wait for each other. Afterwards the vectors of the
-// caller's tree are out of date, and its links, data and model may be others.
+// print nor write files, each thread works on a tree of its own, as far as there is memory: threads
+// that share a tree often have to wait for each other. They do so only when they have nothing else
+// to do. Afterwards the vectors of the caller's tree are out of date, and its links, data and model
+// may be others.
 void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool areSilent,
                             const IndependentSearch& search);
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 #include <gtest/gtest.h>
 
@@ -34,6 +35,38 @@ TEST_P(BootstrapSearchTest, FindsTheTreeOfTheData) {
   EXPECT_EQ(HashOfTopology(tr), truth);
   const double likelihood = tr.likelihood;
   EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), likelihood, 1e-6);
+}
+
+// A few threads, in turn. Another one joins whenever it may, until all leave again.
+class ChangingThreads : public OneThread {
+ public:
+  int Threads() const override { return threads_; }
+  void Run(const Job& job) override {
+    for (int thread = 0; thread < threads_; ++thread) job(thread);
+  }
+  bool TakeInThreads() override {
+    threads_ = threads_ % 4 + 1;
+    return true;
+  }
+
+ private:
+  int threads_ = 1;
+};
+
+TEST_P(BootstrapSearchTest, GivesTheSameDigitsWhenThreadsJoin) {
+  const auto search = [](JobRunner& threads) {
+    treeInstance tr = MakeExampleTree(threads, {.taxa = 14, .patterns = 100});
+    std::mt19937 random(7);
+    LinkRandomTree(tr, random);
+    evaluateGenericInitrav(tr, tr.start);
+    analysisDef adef;
+    adef.rapidBootstrapSeed = 1;  // no log file
+    GetParam().search(tr, adef);
+    return std::pair(tr.likelihood, HashOfTopology(tr));
+  };
+  OneThread one;
+  ChangingThreads several;
+  EXPECT_EQ(search(several), search(one));
 }
 
 INSTANTIATE_TEST_SUITE_P(Searches, BootstrapSearchTest,

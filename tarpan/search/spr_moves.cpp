@@ -282,6 +282,7 @@ void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough) {
 void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
   state.subtreeBestLH = unlikely;
   if (lo > hi) return;
+  ShareWithFreeThreads(tr);
   InsertionScan scan(tr, state, hi);
   const nodeptr q = p->back;
   const auto mayMove = [&](nodeptr subtree) {

@@ -23,6 +23,9 @@ class JobRunner {
   virtual void Run(const Job& job) = 0;
   // item(thread, i) once for every i below `count`, the lowest first, on whichever thread is free.
   virtual void RunItems(int count, const Item& item) = 0;
+  // Between two jobs: lets threads in that have become free for them. Returns whether `Threads` is
+  // another number now.
+  virtual bool TakeInThreads() { return false; }
 };
 
 // The calling thread alone: jobs are plain calls.
