@@ -146,7 +146,6 @@ void SearchAfterBootstraps::ThoroughSearch() {
   const double start = gettime();
   RestoreBest();
   treeEvaluate(tr_, 2.0);
-  tr_.useSearchCutoff = false;
   sprState state;
   state.Thorough = true;
   treeOptimizeThorough(tr_, state, 1, kMostNodes);

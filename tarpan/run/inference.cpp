@@ -106,7 +106,6 @@ void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& 
   printBothOpen(
       "\n\nStarting final GAMMA-based thorough Optimization on tree %d likelihood %f .... \n\n",
       run, tr.likelihood);
-  tr.useSearchCutoff = false;
   sprState state;
   state.Thorough = true;
   const double before = tr.likelihood;

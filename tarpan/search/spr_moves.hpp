@@ -29,14 +29,17 @@ struct sprState {
   nodeptr bestPruneNode = nullptr, bestInsertBranch = nullptr;
   std::vector<double> bestJoinBranchZ, bestInsertZQ, bestInsertZR, bestInsertZS;
 
-  // With `useSearchCutoff`: nothing is tried beyond an insertion that costs this much. It is what
-  // an insertion cost on average in the sweep before.
+  // With `useSearchCutoff`: nothing is tried beyond an insertion that costs this much. In a sweep
+  // after another one it is what an insertion cost there on average.
   double cutoffThreshold = 0.0;
   double cutoffDropSum = 0.0;
   std::uint64_t cutoffDropCount = 0;
   bool isFirstSweep = true;
   bool halveCutoff = false;
 };
+
+// The cutoff of a sweep that no other one has come before. It hardly ever hides a better tree.
+inline double WideCutoff(const treeInstance& tr) { return tr.likelihood / -1000.0; }
 
 // Prunes p. Returns the fitted values of the branch that closes the gap.
 std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p);

@@ -53,7 +53,7 @@ void BeginSweep(treeInstance& tr, sprState& state) {
 
 void SetCutoff(const treeInstance& tr, sprState& state) {
   state.cutoffThreshold = state.isFirstSweep
-                              ? tr.likelihood / -1000.0
+                              ? WideCutoff(tr)
                               : state.cutoffDropSum / static_cast<double>(state.cutoffDropCount);
   if (state.halveCutoff) state.cutoffThreshold *= 0.5;
   state.isFirstSweep = false;
@@ -163,7 +163,7 @@ int determineRearrangementSetting(treeInstance& tr, sprState& state, analysisDef
                                   const bestTreeList& start) {
   constexpr int kStep = 5;
   constexpr int kLongest = 25;
-  const bool useCutoff = std::exchange(tr.useSearchCutoff, false);
+  state.cutoffThreshold = WideCutoff(tr);
   const std::vector<int> order = BranchOrder(tr, adef);
   bestTreeList trees(1);
   double best = tr.likelihood;
@@ -183,7 +183,6 @@ int determineRearrangementSetting(treeInstance& tr, sprState& state, analysisDef
     best = tr.likelihood;
   }
   recallBestTree(trees, 1, tr);
-  tr.useSearchCutoff = useCutoff;
   return chosen;
 }
 

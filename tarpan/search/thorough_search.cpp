@@ -42,6 +42,7 @@ void treeOptimizeThorough(treeInstance& tr, sprState& state, int lo, int hi) {
   nodeRectifier(tr);
   hi = std::min(hi, tr.ntips - 3);
   state.moveBaseLH = state.bestMoveLH = tr.likelihood;
+  state.cutoffThreshold = WideCutoff(tr);
   savedTopology before;
   int trials = 0;
   double largestGain = 0.0;
