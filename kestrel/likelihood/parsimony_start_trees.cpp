@@ -122,7 +122,7 @@ Status BuildParsTrees(Seed& seed) {
       }
       BuildStepwiseTree(tree, settings.globalSeed);
       if (InitializeTreeCalibrations(tree) != NO_ERROR) return ERROR;
-      if (FillTopologySubParams(topology, chain, 0, seed) != NO_ERROR) return ERROR;
+      if (FillTopologySubParams(topology, chain, seed) != NO_ERROR) return ERROR;
     }
   }
   return NO_ERROR;

@@ -61,7 +61,7 @@ TEST_P(ParsimonyStartTreesTest, NeedTheFewestChanges) {
   ASSERT_EQ(chainStates.numGlobalChains, 8);
   for (int chain = 0; chain < 8; ++chain) {
     EXPECT_EQ(NumChanges(GetTreeFromIndex(0, chain, 0)), 6);
-    for (const Param& param : params) EXPECT_TRUE(IsTreeConsistent(param, chain, 0));
+    for (const Param& param : params) EXPECT_TRUE(IsTreeConsistent(param, {chain, 0}));
   }
 }
 

@@ -17,53 +17,52 @@ using testing::ElementsAre;
 class TipStatesTest : public testing::Test {
  protected:
   TipStatesTest() {
-    modelSettings.resize(1);
     modelParams.resize(1);
     SetCode(0);
   }
   ~TipStatesTest() override {
     compressedData = {};
-    modelSettings.clear();
     modelParams.clear();
   }
-  static void Use(const std::vector<int>& entries, int nucModelId, int colsPerChar) {
+  void Use(const std::vector<int>& entries, int nucModelId, int colsPerChar) {
     compressedData.compMatrix = entries;
     compressedData.compMatrixRowSize = static_cast<int>(entries.size());
-    modelSettings[0].nucModelId = nucModelId;
-    modelSettings[0].colsPerChar = colsPerChar;
-    modelSettings[0].numCompChars = static_cast<int>(entries.size()) / colsPerChar;
+    info_.nucModelId = nucModelId;
+    info_.colsPerChar = colsPerChar;
+    info_.numCompChars = static_cast<int>(entries.size()) / colsPerChar;
   }
+
+  ModelInfo info_;
 };
 
 constexpr int A = 1, C = 2, G = 4, T = 8;
 
 TEST_F(TipStatesTest, MissingDataAndGapsAllowEveryState) {
   Use({C, A | G, MISSING, GAP, C}, NUCMODEL_4BY4, 1);
-  const TipCodes tip = GetTipCodes(modelSettings[0], 0, std::vector{0, 1, 2, 3, 4});
+  const TipCodes tip = GetTipCodes(info_, 0, std::vector{0, 1, 2, 3, 4});
   EXPECT_THAT(tip.sets, ElementsAre(C, A | G, 15));
   EXPECT_THAT(tip.codes, ElementsAre(0, 1, 2, 2, 0));
 }
 
 TEST_F(TipStatesTest, Doublets) {
   Use({C, T, A | C, MISSING}, NUCMODEL_DOUBLET, 2);
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 0), 1U << 7);
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 1), 0xffU);
+  EXPECT_EQ(TipStates(info_, 0, 0), 1U << 7);
+  EXPECT_EQ(TipStates(info_, 0, 1), 0xffU);
 }
 
 TEST_F(TipStatesTest, CodonsSkipStops) {
   // TAA, TAG and TGA are stops: TAC and TAT are the codons after the 48 that start otherwise.
   Use({T, A, MISSING, T, T, T, A, A, A | C}, NUCMODEL_CODON, 3);
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 0), std::uint64_t{3} << 48);
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 1), std::uint64_t{1} << 60);
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 2), 3U);
+  EXPECT_EQ(TipStates(info_, 0, 0), std::uint64_t{3} << 48);
+  EXPECT_EQ(TipStates(info_, 0, 1), std::uint64_t{1} << 60);
+  EXPECT_EQ(TipStates(info_, 0, 2), 3U);
 }
 
 TEST_F(TipStatesTest, CodonsCanStandForAminoAcids) {
-  modelSettings[0].dataType = PROTEIN;
+  info_.dataType = PROTEIN;
   Use({T, G, MISSING, A, T, G}, NUCMODEL_AA, 3);
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 0),
-            std::uint64_t{1} << 4 | std::uint64_t{1} << 17);             // Cys or Trp
-  EXPECT_EQ(TipStates(modelSettings[0], 0, 1), std::uint64_t{1} << 12);  // Met
+  EXPECT_EQ(TipStates(info_, 0, 0), std::uint64_t{1} << 4 | std::uint64_t{1} << 17);  // Cys or Trp
+  EXPECT_EQ(TipStates(info_, 0, 1), std::uint64_t{1} << 12);                          // Met
 }
 
 }  // namespace

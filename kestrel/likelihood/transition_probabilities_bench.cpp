@@ -22,11 +22,11 @@ void Branch(benchmark::State& state) {
   ownParams[1].valuesAt = 1;
   ownParams[1].nValues = 1;
   ownParams[1].nSubValues = 4;
-  modelSettings.assign(1, {});
-  modelSettings[0].dataType = PROTEIN;
-  modelSettings[0].numModelStates = n;
-  modelSettings[0].rateMult = &ownParams[0];
-  modelSettings[0].shape = &ownParams[1];
+  ModelInfo info;
+  info.dataType = PROTEIN;
+  info.numModelStates = n;
+  info.rateMult = &ownParams[0];
+  info.shape = &ownParams[1];
 
   EigenSystem system(n);
   DoubleMatrix q(n);
@@ -35,16 +35,15 @@ void Branch(benchmark::State& state) {
   }
   if (GetEigens(q, system) != kRealEigenvalues) return state.SkipWithError("no eigen system");
   std::vector<KesFlt> cijk(CijkSize(n));
-  StoreCijk(modelSettings[0], 0, system, cijk);
+  StoreCijk(info, 0, system, cijk);
   std::vector<CondLikeFlt> tiProbs(4 * n * n);
   TreeNode node;
   node.length = 0.1;
   for (auto _ : state) {
-    TiProbs_Gen(node, modelSettings[0], {0, 0}, cijk, tiProbs);
+    TiProbs_Gen(node, info, {0, 0}, cijk, tiProbs);
     benchmark::DoNotOptimize(tiProbs.data());
   }
   state.SetItemsProcessed(state.iterations());
-  modelSettings.clear();
   chainStates = {};
 }
 BENCHMARK(Branch)->Arg(4)->Arg(16)->Arg(20)->Arg(40)->Arg(61);

@@ -25,7 +25,7 @@ TEST_P(ChainPackingTest, AChainArrivesWhole) {
   EXPECT_EQ(LogPrior(CurrentState(0)), LogPrior(CurrentState(1)));
   for (const Param& param : params) {
     if (param.treeIndex < 0) continue;
-    EXPECT_TRUE(IsTreeConsistent(param, 0, 0)) << param.name;
+    EXPECT_TRUE(IsTreeConsistent(param, {0, 0})) << param.name;
     const BinaryTree& tree = GetTree(param, 0, 0);
     const BinaryTree& original = GetTree(param, 1, 0);
     ASSERT_EQ(tree.allDownPass.size(), original.allDownPass.size());

@@ -54,7 +54,7 @@ Status PerturbTopology(const Param& topology, int chain, Seed& seed) {
       ResetTopologyFromTree(follower, tree);
       if (InitializeTreeCalibrations(follower) != NO_ERROR) return ERROR;
     }
-    if (param->paramType == PARAM_BRLENS) FillBrlensSubParams(*param, chain, 0);
+    if (param->paramType == PARAM_BRLENS) FillBrlensSubParams(*param, chain);
   }
   return NO_ERROR;
 }

@@ -50,7 +50,7 @@ TEST_P(PerturbationTest, KeepsTreesWithinTheModel) {
   EXPECT_EQ(Topology(0, 1), Topology(1, 1));
   for (const Param& param : params) {
     if (param.treeIndex >= 0) {
-      EXPECT_TRUE(IsTreeConsistent(param, 1, 0)) << param.name;
+      EXPECT_TRUE(IsTreeConsistent(param, {1, 0})) << param.name;
     }
   }
 }

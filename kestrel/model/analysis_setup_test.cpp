@@ -120,7 +120,7 @@ TEST_P(EveryModelTest, GetsItsParameters) {
   for (int chain = 0; chain < chainStates.numGlobalChains; ++chain) {
     for (const Param& param : params) {
       if (param.treeIndex < 0 || modelSettings[0].parsModelId) continue;
-      EXPECT_TRUE(IsTreeConsistent(param, chain, 0)) << param.name;
+      EXPECT_TRUE(IsTreeConsistent(param, {chain, 0})) << param.name;
     }
     EXPECT_TRUE(std::isfinite(LogPrior(CurrentState(chain))));
   }

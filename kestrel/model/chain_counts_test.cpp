@@ -47,7 +47,7 @@ class ChainCountsTest : public KestrelTest {
   static std::vector<int> TreeNumbers() {
     return OfAllChains([](int chain) {
       const BinaryTree& tree = GetTree(*modelSettings[0].brlensParam, chain, 0);
-      EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, chain, 0));
+      EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, {chain, 0}));
       return std::stoi(tree.name.substr(std::string("mcmc.tree_").size()));
     });
   }

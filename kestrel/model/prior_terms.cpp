@@ -288,7 +288,7 @@ KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
     case PARAM_IGRBRANCHLENS:
       return LnIgrLengths(term);
     case PARAM_SPECIESTREE:
-      return LnSpeciesTreeProb(state.Slot(), state.Copy());
+      return LnSpeciesTreeProb(state);
     default:
       return 0.0;
   }

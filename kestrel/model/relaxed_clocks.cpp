@@ -100,14 +100,14 @@ void UpdateIgrBranchRates(const Param& param, EditableState& state) {
   }
 }
 
-void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tree) {
+void SetRelaxedClockParam(const Param& param, int chain, PolyTree& tree) {
   const bool hasEvents = param.paramType == PARAM_CPPEVENTS;
   const EventSet* events = hasEvents ? FindSet(tree.eSets, param.name) : nullptr;
   const BranchLengthSet* lengths = FindSet(tree.bSets, param.name);
   if (events == nullptr && lengths == nullptr) return;
-  EditableState chainState(chain, state);
-  const ParamRow row = chainState.Change(param);
-  const BinaryTree& clockTree = chainState.Tree(param);
+  EditableState state(chain, 0);
+  const ParamRow row = state.Change(param);
+  const BinaryTree& clockTree = state.Tree(param);
   const TreeSplits splits(clockTree);
   const auto givenNodes = NodesByTips(tree, NumTips(clockTree));
   if (param.paramType == PARAM_TK02BRANCHRATES) row.values[clockTree.root->left->index] = 1.0;
@@ -123,7 +123,7 @@ void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tr
       SetMeanRate(param, row, node, lengths->effectiveBrLen[given.index] / length);
     }
   }
-  RefreshDerived(param, chainState);
+  RefreshDerived(param, state);
 }
 
 }  // namespace kestrel

@@ -20,6 +20,6 @@ void UpdateIgrBranchRates(const Param& param, EditableState& state);
 
 // Takes the values that a user tree carries under the parameter's name, if it does. Both trees have
 // the same topology.
-void SetRelaxedClockParam(const Param& param, int chain, int state, PolyTree& tree);
+void SetRelaxedClockParam(const Param& param, int chain, PolyTree& tree);
 
 }  // namespace kestrel

@@ -118,14 +118,14 @@ std::vector<BranchLineages> SortIntoBranches(const BinaryTree& geneTree,
   return branches;
 }
 
-bool IsBelowGeneTrees(const BinaryTree& speciesTree, int chain, int state) {
-  const GeneTrees geneTrees = GeneTreesIn(*modelSettings[0].speciesTreeParam, chain, state);
+bool IsBelowGeneTrees(const BinaryTree& speciesTree, const ChainState& state) {
+  const GeneTrees geneTrees = GeneTreesIn(*modelSettings[0].speciesTreeParam, state);
   return std::ranges::equal(GetDepthMatrix(speciesTree), GetMinDepthMatrix(geneTrees),
                             std::less_equal());
 }
 
 void FitSpeciesTree(const Param& param, int chain) {
-  PairDepths depths = GetMinDepthMatrix(GeneTreesIn(param, chain, 0));
+  PairDepths depths = GetMinDepthMatrix(GeneTreesIn(param, {chain, 0}));
   for (KesFlt& depth : depths) depth *= kStartShare;
   BinaryTree& tree = GetTree(param, chain, 0);
   GetSpeciesTreeFromMinDepths(tree, depths);
@@ -134,10 +134,10 @@ void FitSpeciesTree(const Param& param, int chain) {
 
 }  // namespace
 
-GeneTrees GeneTreesIn(const Param& speciesTree, int chain, int state) {
+GeneTrees GeneTreesIn(const Param& speciesTree, const ChainState& state) {
   GeneTrees trees;
   for (const Param* topology : speciesTree.subParams) {
-    trees.push_back(&GetTree(*topology, chain, state));
+    trees.push_back(&state.Tree(*topology));
   }
   return trees;
 }
@@ -285,11 +285,10 @@ KesFlt LnPriorProbGeneTree(const BinaryTree& geneTree, const BinaryTree& species
 }
 
 KesFlt LnJointGeneTreeSpeciesTreePr(const GeneTrees& geneTrees, const BinaryTree& speciesTree,
-                                    int chain, int state) {
+                                    const ChainState& state) {
   const ModelInfo& model = modelSettings[speciesTree.divisions[0]];
-  const KesFlt clockRate =
-      model.clockRateParam == nullptr ? 1.0 : GetParamVals(*model.clockRateParam, chain, state)[0];
-  const std::span<const KesFlt> popSizes = GetParamVals(*model.popSize, chain, state);
+  const KesFlt clockRate = state.Value(model.clockRateParam, 1.0);
+  const std::span<const KesFlt> popSizes = state.Values(*model.popSize);
   KesFlt sum = 0.0;
   for (const BinaryTree* geneTree : geneTrees) {
     const KesFlt lnPrior = LnPriorProbGeneTree(*geneTree, speciesTree, popSizes, clockRate);
@@ -299,14 +298,14 @@ KesFlt LnJointGeneTreeSpeciesTreePr(const GeneTrees& geneTrees, const BinaryTree
   return sum;
 }
 
-KesFlt LnSpeciesTreeProb(int chain, int state) {
+KesFlt LnSpeciesTreeProb(const ChainState& state) {
   const Param& speciesTree = *modelSettings[0].speciesTreeParam;
-  return LnJointGeneTreeSpeciesTreePr(GeneTreesIn(speciesTree, chain, state),
-                                      GetTree(speciesTree, chain, state), chain, state);
+  return LnJointGeneTreeSpeciesTreePr(GeneTreesIn(speciesTree, state), state.Tree(speciesTree),
+                                      state);
 }
 
-bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, int chain, int state) {
-  if (IsBelowGeneTrees(speciesTree, chain, state)) return YES;
+bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, const ChainState& state) {
+  if (IsBelowGeneTrees(speciesTree, state)) return YES;
   ShowNodes(speciesTree.root, 0, speciesTree.isRooted);
   return NO;
 }
@@ -321,7 +320,7 @@ Status FillSpeciesTreeParams(Seed& /*seed*/, int fromChain, int toChain) {
 
 void RefitSpeciesTree(int chain) {
   const Param& param = *modelSettings[0].speciesTreeParam;
-  if (!IsBelowGeneTrees(GetTree(param, chain, 0), chain, 0)) FitSpeciesTree(param, chain);
+  if (!IsBelowGeneTrees(GetTree(param, chain, 0), {chain, 0})) FitSpeciesTree(param, chain);
 }
 
 void ShowUpperTriangMatrix(std::span<const KesFlt> values, int n) {

@@ -5,6 +5,7 @@
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/numerics/random_variables.hpp"
+#include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 #include "kestrel/records/tree.hpp"
 
@@ -14,7 +15,7 @@ namespace kestrel {
 using PairDepths = std::vector<KesFlt>;
 using GeneTrees = std::vector<const BinaryTree*>;
 
-GeneTrees GeneTreesIn(const Param& speciesTree, int chain, int state);
+GeneTrees GeneTreesIn(const Param& speciesTree, const ChainState& state);
 
 // Where the lineages of two species first meet in any of the gene trees: the species can't have
 // parted before.
@@ -44,11 +45,11 @@ std::vector<const TreeNode*> MapGeneTreeToSpeciesTree(const BinaryTree& geneTree
 KesFlt LnPriorProbGeneTree(const BinaryTree& geneTree, const BinaryTree& speciesTree,
                            std::span<const KesFlt> popSizes, KesFlt clockRate);
 KesFlt LnJointGeneTreeSpeciesTreePr(const GeneTrees& geneTrees, const BinaryTree& speciesTree,
-                                    int chain, int state);
-KesFlt LnSpeciesTreeProb(int chain, int state);
+                                    const ChainState& state);
+KesFlt LnSpeciesTreeProb(const ChainState& state);
 
 // Whether the species tree lies below all gene trees of the chain. Shows it when it doesn't.
-bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, int chain, int state);
+bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, const ChainState& state);
 // Start trees, somewhat below the gene trees.
 Status FillSpeciesTreeParams(Seed& seed, int fromChain, int toChain);
 // The same for a start state whose gene trees were rescaled, where they cut into the species tree.

@@ -37,11 +37,11 @@ class SpeciesTreesTest : public KestrelTest {
 TEST_F(SpeciesTreesTest, StartTreesLieBelowAllGeneTrees) {
   Start("prset clockratepr=normal(0.01,0.005); delete 1;");
   for (int chain = 0; chain < chainStates.numGlobalChains; ++chain) {
-    EXPECT_TRUE(IsSpeciesTreeConsistent(SpeciesTree(chain), chain, 0));
-    EXPECT_GT(LnSpeciesTreeProb(chain, 0), kLnZero);
+    EXPECT_TRUE(IsSpeciesTreeConsistent(SpeciesTree(chain), {chain, 0}));
+    EXPECT_GT(LnSpeciesTreeProb({chain, 0}), kLnZero);
     // A slower clock lowers the gene trees.
     ASSERT_EQ(UpdateClockRate(chain, 0.001), NO_ERROR) << printed;
-    EXPECT_TRUE(IsSpeciesTreeConsistent(SpeciesTree(chain), chain, 0));
+    EXPECT_TRUE(IsSpeciesTreeConsistent(SpeciesTree(chain), {chain, 0}));
   }
 }
 
@@ -56,9 +56,9 @@ TEST_F(SpeciesTreesTest, OneSpeciesMakesNoTree) {
 TEST_F(SpeciesTreesTest, GeneTreesHaveNoDensityAboveTheirSpeciesTree) {
   Start();
   Scale(SpeciesTree(), 2.0);
-  EXPECT_EQ(LnSpeciesTreeProb(0, 0), kLnZero);
+  EXPECT_EQ(LnSpeciesTreeProb({0, 0}), kLnZero);
   testing::internal::CaptureStdout();
-  EXPECT_FALSE(IsSpeciesTreeConsistent(SpeciesTree(), 0, 0));
+  EXPECT_FALSE(IsSpeciesTreeConsistent(SpeciesTree(), {0, 0}));
   EXPECT_NE(testing::internal::GetCapturedStdout(), "");  // shows it
 }
 

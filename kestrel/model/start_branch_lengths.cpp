@@ -90,26 +90,26 @@ Status StartBrlens(const Param& brlens, BinaryTree& tree, KesFlt clockRate, Seed
 
 }  // namespace
 
-Status FillTopologySubParams(const Param& topology, int chain, int state, Seed& seed) {
-  const BinaryTree& first = GetTree(topology, chain, state);
+Status FillTopologySubParams(const Param& topology, int chain, Seed& seed) {
+  const BinaryTree& first = GetTree(topology, chain, 0);
   for (const Param* param : topology.subParams) {
     if (param->paramType != PARAM_BRLENS) continue;  // the topology itself, under parsimony
-    BinaryTree& tree = GetTree(*param, chain, state);
+    BinaryTree& tree = GetTree(*param, chain, 0);
     if (&tree != &first) FollowTopology(tree, first);
     const Param* clockRate = ModelOf(*param).clockRateParam;
-    const KesFlt rate = clockRate == nullptr ? 1.0 : GetParamVals(*clockRate, chain, state)[0];
+    const KesFlt rate = clockRate == nullptr ? 1.0 : GetParamVals(*clockRate, chain, 0)[0];
     if (StartBrlens(*param, tree, rate, seed) != NO_ERROR) return ERROR;
-    FillBrlensSubParams(*param, chain, state);
+    FillBrlensSubParams(*param, chain);
   }
   return NO_ERROR;
 }
 
-void FillBrlensSubParams(const Param& brlens, int chain, int state) {
-  const BinaryTree& tree = GetTree(brlens, chain, state);
+void FillBrlensSubParams(const Param& brlens, int chain) {
+  const BinaryTree& tree = GetTree(brlens, chain, 0);
   for (const Param* clock : brlens.subParams) {
-    for (BranchEvents& events : GetParamEvents(*clock, chain, state)) events.clear();
-    std::ranges::fill(GetParamVals(*clock, chain, state), 1.0);
-    const std::span<KesFlt> lengths = GetParamSubVals(*clock, chain, state);
+    for (BranchEvents& events : GetParamEvents(*clock, chain, 0)) events.clear();
+    std::ranges::fill(GetParamVals(*clock, chain, 0), 1.0);
+    const std::span<KesFlt> lengths = GetParamSubVals(*clock, chain, 0);
     for (const TreeNode* node : tree.allDownPass) lengths[node->index] = node->length;
   }
 }

@@ -95,7 +95,7 @@ class StartTopology {
     if (Draw(tree, seed) != NO_ERROR) return ERROR;
     if (LabelTree(tree, localTaxa.localTaxonNames) != NO_ERROR) return ERROR;
     if (InitializeTreeCalibrations(tree) != NO_ERROR) return ERROR;
-    return FillTopologySubParams(topology_, chain, 0, seed);
+    return FillTopologySubParams(topology_, chain, seed);
   }
 
  private:

@@ -83,7 +83,7 @@ TEST_F(StartTreesTest, DivisionsShareATopologyWithLengthsOfTheirOwn) {
   EXPECT_EQ(Tree(0, 7).name, "mcmc.tree1_8");
   EXPECT_EQ(Tree(1, 7).name, "mcmc.tree2_8");
   EXPECT_EQ(Tree(1).divisions, std::vector{1});
-  EXPECT_TRUE(IsTreeConsistent(*modelSettings[1].brlensParam, 7, 0));
+  EXPECT_TRUE(IsTreeConsistent(*modelSettings[1].brlensParam, {7, 0}));
 
   EXPECT_EQ(SetUpWith(UseClock), ERROR);
   EXPECT_THAT(printed, HasSubstr("A clock tree cannot have more than one set of branch lengths\n"));
@@ -115,7 +115,7 @@ TEST_F(StartTreesTest, StartTopologiesObeyAllConstraints) {
   EXPECT_EQ(printed.find(warning), printed.rfind(warning));
   for (int chain = 0; chain < 8; ++chain) {
     EXPECT_TRUE(DoesTreeSatisfyConstraints(Tree(0, chain)));
-    EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, chain, 0));
+    EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, {chain, 0}));
   }
   EXPECT_EQ(Tree().nLockedNodes, 1);
   EXPECT_EQ(Tree().constraintFlags, (std::vector<int>{YES, YES, YES, NO}));
@@ -158,7 +158,7 @@ TEST_F(StartTreesTest, CalibrationsApplyToCalibratedNodeAgesOnly) {
   ASSERT_EQ(SetUpWith([](ModelParams& model) { model.nodeAgePr = "Calibrated"; }), NO_ERROR);
   EXPECT_EQ(ageOf(clade), 5.0);
   EXPECT_NEAR(Tree().nodes[0].nodeDepth, 0.1, 1e-12);  // one time unit
-  EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, 0, 0));
+  EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, {0, 0}));
 }
 
 TEST_F(StartTreesTest, FixedTreeAgeHoldsWithoutCalibrations) {
@@ -171,7 +171,7 @@ TEST_F(StartTreesTest, FixedTreeAgeHoldsWithoutCalibrations) {
             NO_ERROR)
       << printed;
   EXPECT_EQ(Tree().root->left->nodeDepth, 2.0);
-  EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, 0, 0));  // the relaxed clock too
+  EXPECT_TRUE(IsTreeConsistent(*modelSettings[0].brlensParam, {0, 0}));  // the relaxed clock too
 }
 
 struct FixedTreeCase {

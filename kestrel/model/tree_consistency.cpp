@@ -84,44 +84,43 @@ bool AreIgrLengthsRight(const BinaryTree& tree, std::span<const KesFlt> rates,
   });
 }
 
-bool IsRelaxedClockRight(const Param& clock, int chain, int state) {
-  const BinaryTree& tree = GetTree(clock, chain, state);
-  const std::span<const KesFlt> rates = GetParamVals(clock, chain, state);
-  const std::span<const KesFlt> lengths = GetParamSubVals(clock, chain, state);
+bool IsRelaxedClockRight(const Param& clock, const ChainState& state) {
+  const BinaryTree& tree = state.Tree(clock);
+  const std::span<const KesFlt> rates = state.Values(clock);
+  const std::span<const KesFlt> lengths = state.SubValues(clock);
   if (clock.paramType == PARAM_TK02BRANCHRATES) return AreTk02LengthsRight(tree, rates, lengths);
   if (clock.paramType == PARAM_IGRBRANCHLENS) return AreIgrLengthsRight(tree, rates, lengths);
   return YES;
 }
 
-bool IsClockTreeRight(const Param& param, int chain, int state) {
-  const BinaryTree& tree = GetTree(param, chain, state);
+bool IsClockTreeRight(const Param& param, const ChainState& state) {
+  const BinaryTree& tree = state.Tree(param);
   if (!std::ranges::all_of(NodesWithBranch(tree), HasDepth)) return NO;
-  const Param* rateParam = modelSettings[param.relParts[0]].clockRateParam;
-  const KesFlt clockRate = rateParam == nullptr ? 1.0 : GetParamVals(*rateParam, chain, state)[0];
+  const KesFlt clockRate = state.Value(modelSettings[param.relParts[0]].clockRateParam, 1.0);
   const auto hasAllowedAge = [clockRate](const TreeNode* node) {
     return HasAllowedAge(*node, clockRate);
   };
   if (tree.isCalibrated && !std::ranges::all_of(tree.allDownPass, hasAllowedAge)) return NO;
   return param.paramType != PARAM_BRLENS ||
-         std::ranges::all_of(param.subParams, [chain, state](const Param* clock) {
-           return IsRelaxedClockRight(*clock, chain, state);
+         std::ranges::all_of(param.subParams, [&state](const Param* clock) {
+           return IsRelaxedClockRight(*clock, state);
          });
 }
 
 }  // namespace
 
-bool IsTreeConsistent(const Param& param, int chain, int state) {
+bool IsTreeConsistent(const Param& param, const ChainState& state) {
   const int type = param.paramType;
   if (type != PARAM_TOPOLOGY && type != PARAM_BRLENS && type != PARAM_SPECIESTREE) return YES;
-  BinaryTree& tree = GetTree(param, chain, state);
+  const BinaryTree& tree = state.Tree(param);
   if (CheckConstraints(tree) != NO_ERROR) {
     KestrelPrint("Tree does not obey constraints\n");
     return NO;
   }
   if (tree.isRooted && !HasRootIndices(tree)) return NO;
   if (HasBranchLengths(param) && !std::ranges::all_of(NodesWithBranch(tree), HasLength)) return NO;
-  if (tree.isClock && !IsClockTreeRight(param, chain, state)) return NO;
-  return type != PARAM_SPECIESTREE || IsSpeciesTreeConsistent(tree, chain, state);
+  if (tree.isClock && !IsClockTreeRight(param, state)) return NO;
+  return type != PARAM_SPECIESTREE || IsSpeciesTreeConsistent(tree, state);
 }
 
 }  // namespace kestrel

@@ -61,8 +61,8 @@ PolyTreePtr PrunedUserTree(int index) {
   return tree;
 }
 
-Status SetPopSizeParam(const Param& popSize, int chain, int state, const PolyTree& tree) {
-  const BinaryTree& speciesTree = GetTree(*ModelOf(popSize).speciesTreeParam, chain, state);
+Status SetPopSizeParam(const Param& popSize, int chain, const PolyTree& tree) {
+  const BinaryTree& speciesTree = GetTree(*ModelOf(popSize).speciesTreeParam, chain, 0);
   const std::vector<Names> species = NamesBelow(speciesTree);
   std::map<Names, int> indices;
   for (const TreeNode* node : speciesTree.allDownPass) {
@@ -74,7 +74,7 @@ Status SetPopSizeParam(const Param& popSize, int chain, int state, const PolyTre
     if (match == indices.end()) {
       return Refuse("Non-matching partitions when setting population size parameter");
     }
-    GetParamVals(popSize, chain, state)[match->second] = tree.popSize[node->index];
+    GetParamVals(popSize, chain, 0)[match->second] = tree.popSize[node->index];
   }
   return NO_ERROR;
 }

@@ -15,6 +15,6 @@ Status GetUserTreeFromName(int& index, std::string_view name);
 PolyTreePtr PrunedUserTree(int index);
 
 // The population sizes that a species tree carries.
-Status SetPopSizeParam(const Param& popSize, int chain, int state, const PolyTree& tree);
+Status SetPopSizeParam(const Param& popSize, int chain, const PolyTree& tree);
 
 }  // namespace kestrel

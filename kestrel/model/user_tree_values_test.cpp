@@ -55,13 +55,13 @@ TEST_F(UserTreeValuesTest, PopulationSizesFollowTheSpecies) {
 
   const PolyTreePtr sizes = PolyTreeFrom("(3,(2,1))");
   sizes->popSize = {10, 20, 30, 12, 123};
-  ASSERT_EQ(SetPopSizeParam(popSize, 0, 0, *sizes), NO_ERROR);
+  ASSERT_EQ(SetPopSizeParam(popSize, 0, *sizes), NO_ERROR);
   EXPECT_THAT(GetParamVals(popSize, 0, 0), ElementsAre(10, 20, 30, 12, 123));
 
   const PolyTreePtr other = PolyTreeFrom("(1,(2,3))");
   other->popSize = sizes->popSize;
   testing::internal::CaptureStdout();
-  EXPECT_EQ(SetPopSizeParam(popSize, 0, 0, *other), ERROR);
+  EXPECT_EQ(SetPopSizeParam(popSize, 0, *other), ERROR);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "   Non-matching partitions when setting population size parameter");
 }

@@ -117,7 +117,7 @@ class TreeStart {
       return Refuse("Could not set the constraints for topology parameter '%s'\n", Name());
     }
     CopyToTreeFromTree(tree_, *result);
-    if (FillTopologySubParams(param_, chain_, 0, settings.globalSeed) != NO_ERROR) return ERROR;
+    if (FillTopologySubParams(param_, chain_, settings.globalSeed) != NO_ERROR) return ERROR;
     return RenewSpeciesTree(param_.paramId == kTopologyOfGeneTree);
   }
 
@@ -138,7 +138,7 @@ class TreeStart {
     if (result->isCalibrated && CheckCalibrations(*result) != NO_ERROR) return ERROR;
     CopyToTreeFromTree(tree_, *result);
     tree_.userBrlens = YES;
-    FillBrlensSubParams(param_, chain_, 0);
+    FillBrlensSubParams(param_, chain_);
     return RenewSpeciesTree(param_.paramId == kBrlensClockSpeciesTree);
   }
 
@@ -187,13 +187,13 @@ class TreeStart {
       return ERROR;
     }
     if (CheckTopology() != NO_ERROR) return ERROR;
-    SetRelaxedClockParam(param_, chain_, 0, user_);
+    SetRelaxedClockParam(param_, chain_, user_);
     return NO_ERROR;
   }
 
   Status SetPopSizes() {
     if (CheckTopology() != NO_ERROR) return ERROR;
-    if (user_.popSizeSet && SetPopSizeParam(param_, chain_, 0, user_) == NO_ERROR) return NO_ERROR;
+    if (user_.popSizeSet && SetPopSizeParam(param_, chain_, user_) == NO_ERROR) return NO_ERROR;
     return Refuse("Could not set parameter '%s' from user tree '%s'\n", Name(), UserName());
   }
 
@@ -204,7 +204,7 @@ class TreeStart {
   }
 
   Status SetSpeciesTree() {
-    if (!IsSpeciesTreeConsistent(*given_, chain_, 0)) {
+    if (!IsSpeciesTreeConsistent(*given_, {chain_, 0})) {
       return Refuse("User-specified species tree '%s' is inconsistent with gene trees\n",
                     UserName());
     }

@@ -41,7 +41,7 @@ class StartTreesTest : public KestrelTest {
     return (*std::ranges::find(Tree(chain).allDownPass, tip - 1, &TreeNode::index))->length;
   }
   static void ExpectConsistency() {
-    for (const Param& param : params) EXPECT_TRUE(IsTreeConsistent(param, 0, 0)) << param.name;
+    for (const Param& param : params) EXPECT_TRUE(IsTreeConsistent(param, {0, 0})) << param.name;
   }
 };
 

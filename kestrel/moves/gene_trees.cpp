@@ -20,7 +20,7 @@ const Param& SpeciesTreeOf(const Param& param) {
 }
 
 PairDepths MinDepths(const Param& speciesTree, const ChainState& state) {
-  return GetMinDepthMatrix(GeneTreesIn(speciesTree, state.Slot(), state.Copy()));
+  return GetMinDepthMatrix(GeneTreesIn(speciesTree, state));
 }
 
 // New trees come as close to the gene trees as the present one is.

@@ -116,21 +116,21 @@ void SetNodeAges(BinaryTree& tree, KesFlt clockRate) {
   }
 }
 
-void SetDatedNodeAges(const Param& param, int chain, int state) {
-  BinaryTree& tree = GetTree(param, chain, state);
+void SetDatedNodeAges(const Param& param, int slot, int copy) {
+  BinaryTree& tree = GetTree(param, slot, copy);
   const Param* rate = ClockRateOf(tree);
-  SetNodeAges(tree, rate == nullptr ? 1.0 : GetParamVals(*rate, chain, state)[0]);
+  SetNodeAges(tree, rate == nullptr ? 1.0 : GetParamVals(*rate, slot, copy)[0]);
   for (TreeNode* node : tree.allDownPass) {
     if (!node->isDated) node->age = -1.0;
   }
 }
 
-bool SetTreeNodeAges(const Param& param, int chain, int state) {
+bool SetTreeNodeAges(const Param& param, int slot, int copy) {
   if (!HasTree(param)) return YES;
-  BinaryTree& tree = GetTree(param, chain, state);
+  BinaryTree& tree = GetTree(param, slot, copy);
   const Param* rate = ClockRateOf(tree);
   if (rate == nullptr) return YES;
-  SetNodeAges(tree, GetParamVals(*rate, chain, state)[0]);
+  SetNodeAges(tree, GetParamVals(*rate, slot, copy)[0]);
   return !tree.isCalibrated || std::ranges::all_of(tree.allDownPass, [](const TreeNode* node) {
     return !node->isDated || MeetsCalibration(*node, node->age);
   });

@@ -17,8 +17,8 @@ bool IsClockSatisfied(const BinaryTree& tree, KesFlt tolerance);  // reports eac
 
 // Outside of runs every node of a calibrated tree has its age. Proposals keep depths only.
 void SetNodeAges(BinaryTree& tree, KesFlt clockRate);  // from the depths
-void SetDatedNodeAges(const Param& param, int chain, int state);
-bool SetTreeNodeAges(const Param& param, int chain, int state);  // NO when a calibration is broken
+void SetDatedNodeAges(const Param& param, int slot, int copy);
+bool SetTreeNodeAges(const Param& param, int slot, int copy);  // NO when a calibration is broken
 // Whether a dated node can have this age; says if not.
 bool MeetsCalibration(const TreeNode& node, KesFlt age);
 

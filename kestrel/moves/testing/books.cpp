@@ -93,7 +93,7 @@ std::string CheckTrees(const ChainState& state) {
     }
   }
   for (const Param& param : params) {
-    if (!IsTreeConsistent(param, state.Slot(), state.Copy())) {
+    if (!IsTreeConsistent(param, state)) {
       return Format("the tree of parameter %d is inconsistent", param.index);
     }
     if (param.paramType != PARAM_TOPOLOGY) continue;
