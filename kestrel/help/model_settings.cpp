@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <initializer_list>
+#include <utility>
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
@@ -110,6 +111,13 @@ void PrintPriors(const ModelParams& m, std::initializer_list<const PriorRow*> ro
   for (const PriorRow* row : rows) PrintPrior(*row, Value(*row, m, decimals));
 }
 
+// The keywords of a prior with more of them than the column holds.
+std::pair<std::string, std::string> InTwoLines(const PriorRow& row) {
+  const std::string keywords = row.Keywords('/');
+  const std::size_t end = keywords.rfind('/', 27) + 1;
+  return {keywords.substr(0, end), keywords.substr(end)};
+}
+
 void PrintSubstitutionPriors(const ModelParams& m) {
   PrintPriors(m, {&kTratioPr, &kRevMatPr});
   kPrset.Row("Aamodelpr", "Fixed/Mixed",
@@ -130,15 +138,17 @@ void PrintTreePriors(const ModelParams& m) {
   PrintPriors(m, {&kTreeAgePr, &kSpeciationPr, &kExtinctionPr});
   kPrset.Row("SampleStrat", "Random/Diversity/Cluster", m.sampleStrat);
   kPrset.Row("Sampleprob", kNumber, Format("%1.2lf", m.sampleProb));
-  kPrset.Row("Popsizepr", "Lognormal/Gamma/Uniform/", Value(kPopSizePr, m));
-  kPrset.Row("", "Normal/Fixed", std::string());
+  const auto [keywords, moreKeywords] = InTwoLines(kPopSizePr);
+  kPrset.Row(kPopSizePr.name, keywords, Value(kPopSizePr, m));
+  kPrset.Row("", moreKeywords, std::string());
   kPrset.Row("Popvarpr", "Equal/Variable", m.popVarPr);
 }
 
 void PrintClockPriors(const ModelParams& m) {
   kPrset.Row("Nodeagepr", "Unconstrained/Calibrated", m.nodeAgePr);
-  kPrset.Row("Clockratepr", "Fixed/Normal/Lognormal/", std::string());
-  KestrelPrint("%s                    Exponential/Gamma            %s\n", settings.spacer,
+  const auto [keywords, moreKeywords] = InTwoLines(kClockRatePr);
+  kPrset.Row(kClockRatePr.name, keywords, std::string());
+  KestrelPrint("%s                    %-29s%s\n", settings.spacer, moreKeywords.c_str(),
                Value(kClockRatePr, m, 2).c_str());
   kPrset.Row("Clockvarpr", "Strict/Cpp/TK02/Igr", m.clockVarPr);
   PrintPriors(m, {&kCppRatePr, &kCppMultDevPr, &kTk02VarPr, &kIgrVarPr}, 2);

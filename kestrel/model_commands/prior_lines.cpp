@@ -221,21 +221,24 @@ std::vector<std::string> PriorLines(const Param& param) {
   const ModelInfo& model = ModelOf(param);
   switch (param.paramType) {
     case PARAM_TRATIO:
-      return {PriorOf(s, kTratioPr).Text()};
+    case PARAM_SHAPE:
+    case PARAM_PINVAR:
+    case PARAM_CORRELATION:
+    case PARAM_SWITCHRATES:
+    case PARAM_SPECRATE:
+    case PARAM_EXTRATE:
+    case PARAM_GROWTH:
+    case PARAM_CPPRATE:
+    case PARAM_CPPMULTDEV:
+    case PARAM_TK02VAR:
+    case PARAM_IGRVAR:
+      return {PriorOf(param).Text()};
     case PARAM_REVMAT:
       return RevmatLines(param, s);
     case PARAM_OMEGA:
       return OmegaLines(s);
     case PARAM_STATEFREQ:
       return {StateFreqs(param, s)};
-    case PARAM_SHAPE:
-      return {PriorOf(s, kShapePr).Text()};
-    case PARAM_PINVAR:
-      return {PriorOf(s, kPinvarPr).Text()};
-    case PARAM_CORRELATION:
-      return {PriorOf(s, kRateCorrPr).Text()};
-    case PARAM_SWITCHRATES:
-      return {PriorOf(s, kCovSwitchPr).Text()};
     case PARAM_RATEMULT:
       return {RateMultipliers(param)};
     case PARAM_GENETREERATE:
@@ -244,30 +247,16 @@ std::vector<std::string> PriorLines(const Param& param) {
       return {Topology(s)};
     case PARAM_BRLENS:
       return BrlensLines(s);
-    case PARAM_SPECRATE:
-      return {PriorOf(s, kSpeciationPr).Text()};
-    case PARAM_EXTRATE:
-      return {PriorOf(s, kExtinctionPr).Text()};
     case PARAM_POPSIZE:
       return PopSizeLines(s);
-    case PARAM_GROWTH:
-      return {PriorOf(s, kGrowthPr).Text()};
     case PARAM_AAMODEL:
       return AaModelLines(s);
-    case PARAM_CPPRATE:
-      return {PriorOf(s, kCppRatePr).Text()};
-    case PARAM_CPPMULTDEV:
-      return {PriorOf(s, kCppMultDevPr).Text()};
     case PARAM_CPPEVENTS:
       return {"Poisson (" + model.cppRateParam->name + ") [Events]",
               Format("Lognormal (0.00,%.2f) [Rate multipliers]", s.cppMultDevFix)};
-    case PARAM_TK02VAR:
-      return {PriorOf(s, kTk02VarPr).Text()};
     case PARAM_TK02BRANCHRATES:
       return {"LogNormal (expectation = r_0, variance = " + model.tk02VarParam->name + " * v) ",
               "   [r_0 is beginning rate of branch, v is branch length]"};
-    case PARAM_IGRVAR:
-      return {PriorOf(s, kIgrVarPr).Text()};
     case PARAM_IGRBRANCHLENS:
       return {"Scaledgamma (variance = " + model.igrVarParam->name + " * v) ",
               "   [where v is branch length]"};
