@@ -102,20 +102,24 @@ void PrintLset(const ModelParams& m) {
   kLset.PrintTableRule();
 }
 
+// The keywords of a prior, and what goes to the next line because the column is full.
+std::pair<std::string, std::string> OptionsOf(const PriorRow& row) {
+  constexpr std::size_t kColumn = 28;
+  const std::string keywords = row.Keywords('/');
+  const std::size_t end =
+      keywords.size() > kColumn ? keywords.rfind('/', kColumn - 1) + 1 : keywords.size();
+  return {keywords.substr(0, end), keywords.substr(end)};
+}
+
 void PrintPrior(const PriorRow& row, const std::string& value) {
-  kPrset.Row(row.name, row.Keywords('/'), value);
+  const auto [options, moreOptions] = OptionsOf(row);
+  kPrset.Row(row.name, options, value);
+  if (!moreOptions.empty()) kPrset.Row("", moreOptions, std::string());
 }
 
 void PrintPriors(const ModelParams& m, std::initializer_list<const PriorRow*> rows,
                  int decimals = 1) {
   for (const PriorRow* row : rows) PrintPrior(*row, Value(*row, m, decimals));
-}
-
-// The keywords of a prior with more of them than the column holds.
-std::pair<std::string, std::string> InTwoLines(const PriorRow& row) {
-  const std::string keywords = row.Keywords('/');
-  const std::size_t end = keywords.rfind('/', 27) + 1;
-  return {keywords.substr(0, end), keywords.substr(end)};
 }
 
 void PrintSubstitutionPriors(const ModelParams& m) {
@@ -138,17 +142,15 @@ void PrintTreePriors(const ModelParams& m) {
   PrintPriors(m, {&kTreeAgePr, &kSpeciationPr, &kExtinctionPr});
   kPrset.Row("SampleStrat", "Random/Diversity/Cluster", m.sampleStrat);
   kPrset.Row("Sampleprob", kNumber, Format("%1.2lf", m.sampleProb));
-  const auto [keywords, moreKeywords] = InTwoLines(kPopSizePr);
-  kPrset.Row(kPopSizePr.name, keywords, Value(kPopSizePr, m));
-  kPrset.Row("", moreKeywords, std::string());
+  PrintPriors(m, {&kPopSizePr});
   kPrset.Row("Popvarpr", "Equal/Variable", m.popVarPr);
 }
 
 void PrintClockPriors(const ModelParams& m) {
   kPrset.Row("Nodeagepr", "Unconstrained/Calibrated", m.nodeAgePr);
-  const auto [keywords, moreKeywords] = InTwoLines(kClockRatePr);
-  kPrset.Row(kClockRatePr.name, keywords, std::string());
-  KestrelPrint("%s                    %-29s%s\n", settings.spacer, moreKeywords.c_str(),
+  const auto [options, moreOptions] = OptionsOf(kClockRatePr);
+  kPrset.Row(kClockRatePr.name, options, std::string());
+  KestrelPrint("%s                    %-29s%s\n", settings.spacer, moreOptions.c_str(),
                Value(kClockRatePr, m, 2).c_str());
   kPrset.Row("Clockvarpr", "Strict/Cpp/TK02/Igr", m.clockVarPr);
   PrintPriors(m, {&kCppRatePr, &kCppMultDevPr, &kTk02VarPr, &kIgrVarPr}, 2);

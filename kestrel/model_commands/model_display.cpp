@@ -256,6 +256,7 @@ void ShowStateFrequencies(const ModelParams& division, const ModelInfo& info) {
   }
 }
 
+// A sentence for each distribution that the priors of site rates take.
 void ShowPrior(const std::string& parameter, const Prior& prior) {
   if (prior.Is(kUniform)) {
     ShowDetails({parameter + " is uniformly dist-",
