@@ -7,6 +7,7 @@
 #include "kestrel/model/relaxed_clocks.hpp"
 #include "kestrel/numerics/discrete_gamma.hpp"
 #include "kestrel/numerics/special_functions.hpp"
+#include "kestrel/records/m10_sub_values.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 
@@ -15,17 +16,17 @@ namespace {
 
 // The classes of M10: those of a beta distribution, then those of a gamma distribution above 1.
 void RefreshOmegaClasses(const ParamRow& row, int numBetaCats) {
-  const auto numClasses = row.values.size();
-  const std::span<const KesFlt> rest = row.subValues.subspan(numClasses);
+  const M10SubValues m10(row.subValues);
   const std::span<KesFlt> beta = row.values.first(numBetaCats);
   const std::span<KesFlt> gamma = row.values.subspan(numBetaCats);
-  BetaBreaks(rest[4], rest[5], beta);
-  DiscreteGamma(gamma, rest[6], rest[7], false);
+  BetaBreaks(m10.betaShapes[0], m10.betaShapes[1], beta);
+  DiscreteGamma(gamma, m10.gammaShapes[0], m10.gammaShapes[1], false);
   for (KesFlt& omega : gamma) omega += 1.0;
-  for (std::size_t i = 0; i < numClasses; ++i) {
-    row.subValues[i] = i < beta.size() ? rest[0] / static_cast<KesFlt>(beta.size())
-                                       : rest[1] / static_cast<KesFlt>(gamma.size());
-  }
+  const auto share = [](KesFlt freq, std::span<KesFlt> classes) {
+    return freq / static_cast<KesFlt>(classes.size());
+  };
+  std::ranges::fill(m10.classFreqs.first(beta.size()), share(m10.freqs[0], beta));
+  std::ranges::fill(m10.classFreqs.last(gamma.size()), share(m10.freqs[1], gamma));
 }
 
 // Binary standard characters share the frequencies of beta categories: a pair for each.

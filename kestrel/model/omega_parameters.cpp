@@ -3,12 +3,11 @@
 
 #include "common/format.hpp"
 #include "kestrel/model/parameter_types.hpp"
+#include "kestrel/records/m10_sub_values.hpp"
 
 // The ratio of nonsynonymous and synonymous rates. Models with classes of sites keep the
-// frequencies of the classes and their Dirichlet parameters in the sub-values. Under M10 the
-// classes of two distributions of omegas come first there, then the frequencies of the
-// distributions, their Dirichlet parameters, and the shapes of the beta and of the gamma
-// distribution.
+// frequencies of the classes and their Dirichlet parameters in the sub-values, M10 what
+// M10SubValues lists.
 namespace kestrel {
 namespace {
 
@@ -21,7 +20,7 @@ void DefineClasses(Param& param, int numClasses, const std::vector<std::string>&
 void DefineM10(Param& param) {
   const ModelParams& settings = SettingsOf(param);
   param.nValues = settings.numM10BetaCats + settings.numM10GammaCats;
-  param.nSubValues = param.nValues + 8;
+  param.nSubValues = param.nValues + M10SubValues<KesFlt>::kBehindClasses;
   for (int i = 1; i <= param.nValues; ++i) {
     param.paramHeader.push_back(common::Format("omega(%d)", i));
   }
@@ -85,10 +84,10 @@ Status StartOmega(const Param& param, const ParamRow& row, Seed& seed) {
   const ModelParams& settings = SettingsOf(param);
   if (settings.omegaVar == "Equal") return StartNear(param, row, seed);
   if (settings.omegaVar == "M10") {
-    const std::span<KesFlt> rest = row.subValues.subspan(row.values.size());
-    StartFreqs(settings, rest.first(2), rest.subspan(2, 2), seed);
-    CopyFixed(PriorOf(settings, kM10BetaPr), std::array{1.0, 1.0}, rest.subspan(4, 2));
-    CopyFixed(PriorOf(settings, kM10GammaPr), std::array{1.0, 1.0}, rest.subspan(6, 2));
+    const M10SubValues m10(row.subValues);
+    StartFreqs(settings, m10.freqs, m10.dirichlet, seed);
+    CopyFixed(PriorOf(settings, kM10BetaPr), std::array{1.0, 1.0}, m10.betaShapes);
+    CopyFixed(PriorOf(settings, kM10GammaPr), std::array{1.0, 1.0}, m10.gammaShapes);
     return NO_ERROR;  // the omegas follow from the shapes
   }
   if (settings.omegaVar == "Ny98") {

@@ -9,6 +9,7 @@
 #include "kestrel/model/species_trees.hpp"
 #include "kestrel/numerics/prior_densities.hpp"
 #include "kestrel/numerics/special_functions.hpp"
+#include "kestrel/records/m10_sub_values.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/trees/binary_tree.hpp"
@@ -85,10 +86,10 @@ KesFlt LnOmegaClasses(const Term& term) {
   const bool hasFreeFrequencies = !PriorOf(settings, kCodonCatFreqPr).Is(kFixed);
   KesFlt sum = 0.0;
   if (term.param.paramId >= kOmegaM10) {
-    const Values rest = term.subValues.subspan(omegas.size());
-    if (hasFreeFrequencies) sum += LnProbDirichlet(rest.subspan(2, 2), rest.first(2));
-    sum += LnUnlessFixed(PriorOf(settings, kM10BetaPr), rest.subspan(4, 2));
-    return sum + LnUnlessFixed(PriorOf(settings, kM10GammaPr), rest.subspan(6, 2));
+    const M10SubValues m10(term.subValues);
+    if (hasFreeFrequencies) sum += LnProbDirichlet(m10.dirichlet, m10.freqs);
+    sum += LnUnlessFixed(PriorOf(settings, kM10BetaPr), m10.betaShapes);
+    return sum + LnUnlessFixed(PriorOf(settings, kM10GammaPr), m10.gammaShapes);
   }
   if (hasFreeFrequencies) {
     sum += LnProbDirichlet(term.subValues.subspan(3, 3), term.subValues.first(3));

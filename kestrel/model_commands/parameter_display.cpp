@@ -18,6 +18,7 @@
 #include "kestrel/model_commands/display_lines.hpp"
 #include "kestrel/model_commands/prior_lines.hpp"
 #include "kestrel/records/characters.hpp"
+#include "kestrel/records/m10_sub_values.hpp"
 #include "kestrel/records/move_records.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/trees/tree_comparison.hpp"
@@ -239,8 +240,9 @@ std::vector<KesFlt> ShownNumbers(const Param& param, int chain) {
     numbers.clear();
     add(subValues);
   } else if (HasOmegaClasses(param) && param.paramId >= kOmegaM10) {
-    add(subValues.subspan(param.nValues + 4, 4));
-    add(subValues.subspan(param.nValues, 2));
+    const M10SubValues m10(subValues);
+    add(m10.shapes);
+    add(m10.freqs);
   } else if (HasOmegaClasses(param)) {
     add(subValues.first(3));
   }

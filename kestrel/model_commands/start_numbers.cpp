@@ -72,7 +72,7 @@ void StartNumbers::TakeOmegas() {
   if (param.paramId >= kOmegaM10) {
     // The omegas follow from the shapes of their distributions, which are among the sub-values.
     blocks_ = {{kValues, 0, param.nValues + param.nSubValues, bounds}};
-    shares_ = {{2 * param.nValues, 2}};
+    shares_ = {{2 * param.nValues, 2}};  // M10SubValues::freqs, behind the omegas and their classes
     return;
   }
   blocks_ = {{kValues, 0, param.nValues, bounds}};

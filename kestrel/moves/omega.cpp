@@ -6,18 +6,13 @@
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/numerics/special_functions.hpp"
+#include "kestrel/records/m10_sub_values.hpp"
 
 namespace kestrel {
 namespace {
 
 constexpr Range kOmegas = {0.01F, 1000.0};
 constexpr Range kShapes = {0.05, 100.0};
-
-// What M10 keeps behind its classes: two frequencies and their Dirichlet parameters, the shapes of
-// the beta distribution and those of the gamma distribution.
-std::span<KesFlt> DistributionsOfM10(const ParamRow& row) {
-  return row.subValues.subspan(row.values.size());
-}
 
 void MultiplyShape(std::span<KesFlt> shapes, const Prior& prior, Try& attempt) {
   MultiplyValue(shapes[RandomIndex(2, attempt.seed)], Within(kShapes, prior), attempt);
@@ -56,19 +51,19 @@ void Move_OmegaM3(Try& attempt) {
 void Move_OmegaCat(Try& attempt) {
   const ParamRow row = attempt.now.Change(attempt.param);
   const bool isM10 = attempt.param.paramId >= kOmegaM10;
-  DrawShares(isM10 ? DistributionsOfM10(row).first(2) : row.subValues.first(3), attempt.tuning[0],
+  DrawShares(isM10 ? M10SubValues(row.subValues).freqs : row.subValues.first(3), attempt.tuning[0],
              1e-4, attempt);
 }
 
 void Move_OmegaBeta_M(Try& attempt) {
   const std::span<KesFlt> shapes =
-      DistributionsOfM10(attempt.now.Change(attempt.param)).subspan(4, 2);
+      M10SubValues(attempt.now.Change(attempt.param).subValues).betaShapes;
   MultiplyShape(shapes, PriorOf(SettingsOf(attempt.param), kM10BetaPr), attempt);
 }
 
 void Move_OmegaGamma_M(Try& attempt) {
   const std::span<KesFlt> shapes =
-      DistributionsOfM10(attempt.now.Change(attempt.param)).subspan(6, 2);
+      M10SubValues(attempt.now.Change(attempt.param).subValues).gammaShapes;
   MultiplyShape(shapes, PriorOf(SettingsOf(attempt.param), kM10GammaPr), attempt);
   if (QuantileGamma(0.95, shapes[0], shapes[1]) > 100.0) attempt.abortMove = YES;
 }

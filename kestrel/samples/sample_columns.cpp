@@ -12,6 +12,7 @@
 #include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/model/parameter_table.hpp"
 #include "kestrel/model/parameter_types.hpp"
+#include "kestrel/records/m10_sub_values.hpp"
 #include "kestrel/trees/binary_tree.hpp"
 
 namespace kestrel {
@@ -74,9 +75,9 @@ Texts RevMatTexts(const Param& param, const CurrentRow& row) {
 Texts OmegaTexts(const Param& param, const CurrentRow& row) {
   Texts texts = TextsOf(row.values);
   if (param.paramId >= kOmegaM10) {
-    const std::span<const KesFlt> rest = row.subValues.subspan(row.values.size());
-    Append(texts, TextsOf(rest.subspan(4, 4)));  // the shapes
-    Append(texts, TextsOf(rest.first(2)));
+    const M10SubValues m10(row.subValues);
+    Append(texts, TextsOf(m10.shapes));
+    Append(texts, TextsOf(m10.freqs));
   } else if (param.paramId >= kOmegaNy98) {
     Append(texts, TextsOf(row.subValues.first(3)));
   }
