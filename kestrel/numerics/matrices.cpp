@@ -3,16 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <string>
 #include <utility>
 
-#include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 
 namespace kestrel {
 namespace {
-
-using common::Format;
 
 constexpr KesFlt kTinyPivot = 1e-20;  // replaces a pivot of 0
 
@@ -118,34 +114,7 @@ void InvertFactors(const SquareMatrix<T>& factors, std::span<const int> pivots,
   }
 }
 
-template <class T>
-void PrintRows(const SquareMatrix<T>& matrix, std::string (*text)(T)) {
-  std::string lines;
-  for (int i = 0; i < matrix.Size(); ++i) {
-    for (int j = 0; j < matrix.Size(); ++j) lines += text(matrix[i][j]);
-    lines += "\n";
-  }
-  KestrelPrint("%s", lines.c_str());
-}
-
-std::string ComplexList(std::span<const ComplexNumber> numbers) {
-  std::string list = "{";
-  for (std::size_t i = 0; i < numbers.size(); ++i) {
-    list += Format("%f + %fi", numbers[i].re, numbers[i].im);
-    if (i + 1 < numbers.size()) list += ", ";
-    if (i == 1 && numbers.size() > 2) list += "\n    ";
-  }
-  return list + "}";
-}
-
 }  // namespace
-
-IntegerMatrix AllocateSquareIntegerMatrix(int n) { return IntegerMatrix(n); }
-DoubleMatrix AllocateSquareDoubleMatrix(int n) { return DoubleMatrix(n); }
-ComplexMatrix AllocateSquareComplexMatrix(int n) { return ComplexMatrix(n); }
-
-void CopyDoubleMatrices(const DoubleMatrix& from, DoubleMatrix& to) { to = from; }
-void CopyComplexMatrices(const ComplexMatrix& from, ComplexMatrix& to) { to = from; }
 
 void SetToIdentity(DoubleMatrix& matrix) {
   std::ranges::fill(matrix.Elements(), 0.0);
@@ -172,19 +141,6 @@ void MultiplyMatrices(const DoubleMatrix& a, const DoubleMatrix& b, DoubleMatrix
   result = std::move(product);
 }
 
-Status MultiplyMatrixNTimes(const DoubleMatrix& a, int power, DoubleMatrix& result) {
-  if (power < 0) return Refuse("Error: Power cannot be a negative number.\n");
-  DoubleMatrix square = a;
-  DoubleMatrix product(a.Size());
-  SetToIdentity(product);
-  for (; power > 0; power /= 2) {
-    if (power % 2 == 1) MultiplyMatrices(product, square, product);
-    if (power > 1) MultiplyMatrices(square, square, square);
-  }
-  result = std::move(product);
-  return NO_ERROR;
-}
-
 Status LUDecompose(DoubleMatrix& a, std::span<int> pivots, KesFlt* sign) {
   if (Factorise(a, pivots, sign) == NO_ERROR) return NO_ERROR;
   return Refuse("Error: Problem in LUDecompose\n");
@@ -200,50 +156,6 @@ Status InvertMatrix(DoubleMatrix& a, DoubleMatrix& inverse) {
   if (LUDecompose(a, pivots, nullptr) != NO_ERROR) return ERROR;
   InvertFactors(a, pivots, inverse);
   return NO_ERROR;
-}
-
-void ForwardSubstitutionRow(const DoubleMatrix& lower, std::span<KesFlt> b) {
-  for (int i = 0; i < lower.Size(); ++i) {
-    for (int j = 0; j < i; ++j) b[i] -= b[j] * lower[i][j];
-    b[i] /= lower[i][i];
-  }
-}
-
-void BackSubstitutionRow(const DoubleMatrix& upper, std::span<KesFlt> b) {
-  for (int i = upper.Size() - 1; i >= 0; --i) {
-    for (int j = i + 1; j < upper.Size(); ++j) b[i] -= upper[i][j] * b[j];
-    b[i] /= upper[i][i];
-  }
-}
-
-void ComputeLandU(DoubleMatrix& a, DoubleMatrix& lower, DoubleMatrix& upper) {
-  const int n = a.Size();
-  for (int j = 0; j < n; ++j) {
-    for (int i = 0; i < n; ++i) {
-      for (int k = 0; k < std::min(i, j); ++k) a[i][j] -= a[i][k] * a[k][j];
-    }
-    for (int i = j + 1; i < n; ++i) a[i][j] /= a[j][j];
-  }
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < n; ++j) {
-      lower[i][j] = j < i ? a[i][j] : static_cast<KesFlt>(i == j);
-      upper[i][j] = j < i ? 0.0 : a[i][j];
-    }
-  }
-}
-
-void GaussianElimination(DoubleMatrix& a, const DoubleMatrix& b, DoubleMatrix& x) {
-  const int n = a.Size();
-  DoubleMatrix lower(n);
-  DoubleMatrix upper(n);
-  ComputeLandU(a, lower, upper);
-  std::vector<KesFlt> column(n);
-  for (int j = 0; j < n; ++j) {
-    for (int i = 0; i < n; ++i) column[i] = b[i][j];
-    ForwardSubstitutionRow(lower, column);
-    BackSubstitutionRow(upper, column);
-    for (int i = 0; i < n; ++i) x[i][j] = column[i];
-  }
 }
 
 ComplexNumber Complex(KesFlt re, KesFlt im) { return {re, im}; }
@@ -271,40 +183,7 @@ ComplexNumber ComplexDivision(ComplexNumber a, ComplexNumber b) {
   return {(a.re * r + a.im) / denominator, (a.im * r - a.re) / denominator};
 }
 
-void ComplexDivision2(KesFlt ar, KesFlt ai, KesFlt br, KesFlt bi, KesFlt& re, KesFlt& im) {
-  const KesFlt scale = 1.0 / (std::abs(br) + std::abs(bi));
-  const KesFlt ars = ar * scale;
-  const KesFlt ais = ai * scale;
-  const KesFlt brs = br * scale;
-  const KesFlt bis = bi * scale;
-  const KesFlt denominator = brs * brs + bis * bis;
-  re = (ars * brs + ais * bis) / denominator;
-  im = (ais * brs - ars * bis) / denominator;
-}
-
-ComplexNumber ComplexConjugate(ComplexNumber a) { return {a.re, -a.im}; }
-
-ComplexNumber ProductOfRealAndComplex(KesFlt r, ComplexNumber a) { return {r * a.re, r * a.im}; }
-
 KesFlt ComplexAbsoluteValue(ComplexNumber a) { return std::hypot(a.re, a.im); }
-
-ComplexNumber ComplexSquareRoot(ComplexNumber a) {
-  const KesFlt modulus = ComplexAbsoluteValue(a);
-  if (modulus == 0.0) return {};
-  const KesFlt w = std::sqrt(0.5 * (std::abs(a.re) + modulus));
-  if (a.re >= 0.0) return {w, a.im / (2.0 * w)};
-  const KesFlt im = a.im < 0.0 ? -w : w;
-  return {a.im / (2.0 * im), im};
-}
-
-ComplexNumber ComplexLog(ComplexNumber a) {
-  return {std::log(ComplexAbsoluteValue(a)), std::atan2(a.im, a.re)};
-}
-
-ComplexNumber ComplexExponentiation(ComplexNumber a) {
-  const KesFlt modulus = std::exp(a.re);
-  return {modulus * std::cos(a.im), modulus * std::sin(a.im)};
-}
 
 Status ComplexLUDecompose(ComplexMatrix& a, std::span<int> pivots, KesFlt* sign) {
   if (Factorise(a, pivots, sign) == NO_ERROR) return NO_ERROR;
@@ -321,27 +200,6 @@ Status ComplexInvertMatrix(ComplexMatrix& a, ComplexMatrix& inverse) {
   if (ComplexLUDecompose(a, pivots, nullptr) != NO_ERROR) return ERROR;
   InvertFactors(a, pivots, inverse);
   return NO_ERROR;
-}
-
-void PrintSquareIntegerMatrix(const IntegerMatrix& matrix) {
-  PrintRows<int>(matrix, [](int element) { return Format("%d ", element); });
-}
-
-void PrintSquareDoubleMatrix(const DoubleMatrix& matrix) {
-  PrintRows<KesFlt>(matrix, [](KesFlt element) { return Format("%1.6f ", element); });
-}
-
-void PrintSquareComplexMatrix(const ComplexMatrix& matrix) {
-  const int n = matrix.Size();
-  std::string lines = "{";
-  for (int i = 0; i < n; ++i) {
-    lines += ComplexList({matrix[i], matrix[i] + n}) + (i < n - 1 ? ",\n" : "}\n");
-  }
-  KestrelPrint("%s", lines.c_str());
-}
-
-void PrintComplexVector(std::span<const ComplexNumber> vector) {
-  KestrelPrint("%s\n", ComplexList(vector).c_str());
 }
 
 }  // namespace kestrel

@@ -36,49 +36,27 @@ using DoubleMatrix = SquareMatrix<KesFlt>;
 using ComplexMatrix = SquareMatrix<ComplexNumber>;
 
 // All matrices of a call have the same size.
-IntegerMatrix AllocateSquareIntegerMatrix(int n);
-DoubleMatrix AllocateSquareDoubleMatrix(int n);
-ComplexMatrix AllocateSquareComplexMatrix(int n);
-void CopyDoubleMatrices(const DoubleMatrix& from, DoubleMatrix& to);
-void CopyComplexMatrices(const ComplexMatrix& from, ComplexMatrix& to);
 void SetToIdentity(DoubleMatrix& matrix);
 void AddTwoMatrices(const DoubleMatrix& a, const DoubleMatrix& b, DoubleMatrix& result);
 void MultiplyMatrixByScalar(const DoubleMatrix& a, KesFlt scalar, DoubleMatrix& result);
 void MultiplyMatrices(const DoubleMatrix& a, const DoubleMatrix& b, DoubleMatrix& result);
-Status MultiplyMatrixNTimes(const DoubleMatrix& a, int power, DoubleMatrix& result);
 
 // Factors replace the matrix; pivots[j] is the row chosen at step j. ERROR for a singular matrix.
 Status LUDecompose(DoubleMatrix& a, std::span<int> pivots, KesFlt* sign);
 void LUBackSubstitution(const DoubleMatrix& factors, std::span<const int> pivots,
                         std::span<KesFlt> b);
 Status InvertMatrix(DoubleMatrix& a, DoubleMatrix& inverse);  // a is destroyed
-void ForwardSubstitutionRow(const DoubleMatrix& lower, std::span<KesFlt> b);
-void BackSubstitutionRow(const DoubleMatrix& upper, std::span<KesFlt> b);
-void ComputeLandU(DoubleMatrix& a, DoubleMatrix& lower, DoubleMatrix& upper);  // a is overwritten
-void GaussianElimination(DoubleMatrix& a, const DoubleMatrix& b,
-                         DoubleMatrix& x);  // solves a x = b
 
 ComplexNumber Complex(KesFlt re, KesFlt im);
 ComplexNumber ComplexAddition(ComplexNumber a, ComplexNumber b);
 ComplexNumber ComplexSubtraction(ComplexNumber a, ComplexNumber b);
 ComplexNumber ComplexMultiplication(ComplexNumber a, ComplexNumber b);
 ComplexNumber ComplexDivision(ComplexNumber a, ComplexNumber b);
-void ComplexDivision2(KesFlt ar, KesFlt ai, KesFlt br, KesFlt bi, KesFlt& re, KesFlt& im);
-ComplexNumber ComplexConjugate(ComplexNumber a);
-ComplexNumber ProductOfRealAndComplex(KesFlt r, ComplexNumber a);
 KesFlt ComplexAbsoluteValue(ComplexNumber a);
-ComplexNumber ComplexSquareRoot(ComplexNumber a);
-ComplexNumber ComplexLog(ComplexNumber a);
-ComplexNumber ComplexExponentiation(ComplexNumber a);
 
 Status ComplexLUDecompose(ComplexMatrix& a, std::span<int> pivots, KesFlt* sign);
 void ComplexLUBackSubstitution(const ComplexMatrix& factors, std::span<const int> pivots,
                                std::span<ComplexNumber> b);
 Status ComplexInvertMatrix(ComplexMatrix& a, ComplexMatrix& inverse);  // a is destroyed
-
-void PrintSquareIntegerMatrix(const IntegerMatrix& matrix);
-void PrintSquareDoubleMatrix(const DoubleMatrix& matrix);
-void PrintSquareComplexMatrix(const ComplexMatrix& matrix);
-void PrintComplexVector(std::span<const ComplexNumber> vector);
 
 }  // namespace kestrel

@@ -1,8 +1,6 @@
 #include "kestrel/numerics/matrices.hpp"
 
-#include <complex>
 #include <initializer_list>
-#include <string>
 #include <vector>
 
 #include <gmock/gmock.h>
@@ -47,20 +45,6 @@ TEST(MatricesTest, SumsAndProducts) {
   EXPECT_THAT(a.Elements(), ElementsAre(-2, 5, -4, 11));
 }
 
-TEST(MatricesTest, PowerIsTheRepeatedProduct) {
-  const DoubleMatrix a = MatrixOf(2, {1, 1, 1, 0});  // its powers hold the Fibonacci numbers
-  DoubleMatrix result(2);
-  const std::vector<int> fibonacci = {0, 1, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89};
-  for (int power = 1; power <= 10; ++power) {
-    ASSERT_EQ(MultiplyMatrixNTimes(a, power, result), NO_ERROR);
-    EXPECT_THAT(result.Elements(), ElementsAre(fibonacci[power + 1], fibonacci[power],
-                                               fibonacci[power], fibonacci[power - 1]));
-  }
-  ASSERT_EQ(MultiplyMatrixNTimes(a, 0, result), NO_ERROR);
-  EXPECT_THAT(result.Elements(), ElementsAre(1, 0, 0, 1));
-  EXPECT_EQ(MultiplyMatrixNTimes(a, -1, result), ERROR);
-}
-
 TEST(MatricesTest, InverseTimesMatrixIsTheIdentity) {
   Seed seed = 3;
   for (const int n : {1, 2, 3, 20, 61}) {
@@ -97,16 +81,6 @@ TEST(MatricesTest, RowOfZerosCannotBeFactorised) {
   EXPECT_EQ(ComplexInvertMatrix(complex, complexInverse), ERROR);
 }
 
-TEST(MatricesTest, GaussianEliminationSolvesForEachColumn) {
-  DoubleMatrix a = MatrixOf(3, {4, 1, 0, 1, 3, -1, 2, 0, 5});
-  const DoubleMatrix x = MatrixOf(3, {1, 0, 2, -1, 3, 1, 0, 1, 4});
-  DoubleMatrix b(3);
-  MultiplyMatrices(a, x, b);
-  DoubleMatrix solution(3);
-  GaussianElimination(a, b, solution);
-  EXPECT_THAT(solution.Elements(), Pointwise(DoubleNear(1e-14), x.Elements()));
-}
-
 TEST(ComplexMatricesTest, InverseTimesMatrixIsTheIdentity) {
   constexpr int kSize = 12;
   Seed seed = 9;
@@ -127,53 +101,6 @@ TEST(ComplexMatricesTest, InverseTimesMatrixIsTheIdentity) {
       EXPECT_NEAR(sum.im, 0.0, 1e-13);
     }
   }
-}
-
-// Every quadrant and both axes.
-TEST(ComplexNumberTest, FunctionsAgreeWithTheStandardLibrary) {
-  const auto expectNear = [](ComplexNumber result, std::complex<KesFlt> expected) {
-    EXPECT_NEAR(result.re, expected.real(), 1e-14);
-    EXPECT_NEAR(result.im, expected.imag(), 1e-14);
-  };
-  for (const std::complex<KesFlt> a :
-       {std::complex<KesFlt>{3, 4}, {-4, 0}, {-1, 2}, {-2, -0.5}, {0.1, -3}, {0, 1}, {0, -1}}) {
-    const ComplexNumber number = Complex(a.real(), a.imag());
-    expectNear(ComplexSquareRoot(number), std::sqrt(a));
-    expectNear(ComplexLog(number), std::log(a));
-    expectNear(ComplexExponentiation(number), std::exp(a));
-    EXPECT_NEAR(ComplexAbsoluteValue(number), std::abs(a), 1e-15);
-    for (const std::complex<KesFlt> b : {std::complex<KesFlt>{0, 1}, {1, 0}, {-2, 3}, {5, -1}}) {
-      expectNear(ComplexDivision(number, Complex(b.real(), b.imag())), a / b);
-      ComplexNumber quotient;
-      ComplexDivision2(a.real(), a.imag(), b.real(), b.imag(), quotient.re, quotient.im);
-      expectNear(quotient, a / b);
-    }
-  }
-  expectNear(ComplexSquareRoot(Complex(0, 0)), 0);
-}
-
-std::string PrintedComplex(int n) {
-  ComplexMatrix matrix(n);
-  for (int i = 0; i < n; ++i) matrix[i][i] = Complex(1, -0.5);
-  testing::internal::CaptureStdout();
-  PrintSquareComplexMatrix(matrix);
-  return testing::internal::GetCapturedStdout();
-}
-
-TEST(MatricesTest, Printing) {
-  EXPECT_EQ(PrintedComplex(1), "{{1.000000 + -0.500000i}}\n");
-  EXPECT_EQ(PrintedComplex(2),
-            "{{1.000000 + -0.500000i, 0.000000 + 0.000000i},\n"
-            "{0.000000 + 0.000000i, 1.000000 + -0.500000i}}\n");
-  EXPECT_THAT(PrintedComplex(3),
-              testing::StartsWith("{{1.000000 + -0.500000i, 0.000000 + 0.000000i, \n"
-                                  "    0.000000 + 0.000000i},\n"));
-  testing::internal::CaptureStdout();
-  PrintSquareDoubleMatrix(MatrixOf(2, {1, 0.5, 0, -2}));
-  PrintComplexVector(std::vector<ComplexNumber>{{1, 0}, {0, 2}});
-  EXPECT_EQ(
-      testing::internal::GetCapturedStdout(),
-      "1.000000 0.500000 \n0.000000 -2.000000 \n{1.000000 + 0.000000i, 0.000000 + 2.000000i}\n");
 }
 
 }  // namespace

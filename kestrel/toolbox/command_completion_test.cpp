@@ -1,4 +1,4 @@
-#include "kestrel/program/command_completion.hpp"
+#include "kestrel/toolbox/command_completion.hpp"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,8 +1,10 @@
-#include "kestrel/numerics/matrix_exponential.hpp"
+#include "kestrel/toolbox/matrix_exponential.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
+
+#include "kestrel/toolbox/matrix_tools.hpp"
 
 namespace kestrel {
 namespace {

@@ -1,4 +1,4 @@
-#include "kestrel/program/command_completion.hpp"
+#include "kestrel/toolbox/command_completion.hpp"
 
 #include "kestrel/base/text.hpp"
 #include "kestrel/language/command_tables.hpp"

@@ -1,4 +1,4 @@
-#include "kestrel/numerics/matrix_exponential.hpp"
+#include "kestrel/toolbox/matrix_exponential.hpp"
 
 #include <cmath>
 #include <vector>
