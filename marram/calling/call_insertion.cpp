@@ -6,8 +6,6 @@
 #include <numeric>
 #include <span>
 
-#include "marram/calling/sort_orders.hpp"
-
 namespace marram {
 namespace {
 
@@ -20,7 +18,7 @@ float FindVariationLimit(const std::vector<MrmCall>& calls) {
   }
   const auto even = std::ranges::count_if(variations, [](float v) { return v < kUsualLimit; });
   if (variations.empty() || 10 * even >= std::ssize(calls)) return kUsualLimit;
-  std::ranges::sort(variations, compare6());
+  std::ranges::sort(variations);
   return std::max(kLeastLimit, variations[variations.size() / 3]);
 }
 
@@ -112,7 +110,7 @@ float MissingCallSearch::MeasureSpacing(int index) const {
     if (toLeft <= toRight) collect(*--left);
   }
   if (distances.size() >= kEnough) {
-    std::ranges::sort(distances, compare6());
+    std::ranges::sort(distances);
     const auto used = std::span(distances).subspan(kShortest, distances.size() / 2);
     return std::accumulate(used.begin(), used.end(), 0.0F) / static_cast<float>(used.size());
   }
@@ -206,9 +204,11 @@ void MissingCallSearch::Fill(const Stretch& stretch, int extra) {
     added.push_back(call);
   }
   // The last moved calls may have passed the ones behind the stretch.
-  if (!std::ranges::is_sorted(calls_, compare5())) std::ranges::stable_sort(calls_, compare5());
+  if (!std::ranges::is_sorted(calls_, {}, &MrmCall::location)) {
+    std::ranges::stable_sort(calls_, {}, &MrmCall::location);
+  }
   for (const MrmCall& call : added) {
-    calls_.insert(std::ranges::upper_bound(calls_, call, compare5()), call);
+    calls_.insert(std::ranges::upper_bound(calls_, call.location, {}, &MrmCall::location), call);
   }
   FindSteadyCalls();
 }

@@ -5,8 +5,6 @@
 #include <cstdlib>
 #include <numeric>
 
-#include "marram/calling/sort_orders.hpp"
-
 namespace marram {
 namespace {
 
@@ -51,7 +49,8 @@ class SpuriousCallSearch {
     for (int i = 0; i < static_cast<int>(calls_.size()); ++i) {
       if (isLeft_[i]) weakestFirst.push_back(i);
     }
-    std::ranges::stable_sort(weakestFirst, compare4{calls_, state_.chromatogram.trace_of_sum});
+    std::ranges::stable_sort(weakestFirst, {},
+                             [this](int index) { return calls_[index].quality * Height(index); });
     for (const int index : weakestFirst) {
       const bool hasNeighbours = chain_.previous[index] != kNone && chain_.next[index] != kNone;
       if (isLeft_[index] && hasNeighbours) Examine(index);

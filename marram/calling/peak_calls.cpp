@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <numeric>
 
 namespace marram {
@@ -17,7 +18,7 @@ using Shares = std::array<float, kBaseCount>;
 std::array<int, kBaseCount> RankShares(const Shares& shares) {
   std::array<int, kBaseCount> ranking{};
   std::iota(ranking.begin(), ranking.end(), 0);
-  std::ranges::stable_sort(ranking, compare{shares});
+  std::ranges::stable_sort(ranking, std::greater(), [&shares](int base) { return shares[base]; });
   return ranking;
 }
 

@@ -4,9 +4,14 @@
 #include <vector>
 
 #include "marram/calling/calling_state.hpp"
-#include "marram/calling/sort_orders.hpp"
 
 namespace marram {
+
+// A place where the summed trace turns, or stays level for a while.
+struct SlopeChange {
+  bool isMaximum = false;
+  int position = 0;
+};
 
 // Where the values turn from rising to falling or back. Level stretches are entered at their
 // middle; the end of the values closes the list.

@@ -6,8 +6,6 @@
 #include <numbers>
 #include <numeric>
 
-#include "marram/calling/sort_orders.hpp"
-
 namespace marram {
 namespace {
 
@@ -41,7 +39,7 @@ struct Moments {
 std::vector<int> RankValues(std::span<const float> values) {
   std::vector<int> places(values.size());
   std::iota(places.begin(), places.end(), 0);
-  std::ranges::stable_sort(places, _compare{values});
+  std::ranges::stable_sort(places, {}, [values](int place) { return values[place]; });
   std::vector<int> ranks(values.size());
   for (std::size_t i = 0; i < places.size(); ++i) ranks[places[i]] = static_cast<int>(i);
   return ranks;

@@ -1,41 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "common/testing/x_server.hpp"
-#include "marram/display/depth_view.hpp"
+#include "marram/display/testing/drawing_test.hpp"
 #include "marram/display/x11_drawing.hpp"
 
 namespace marram {
 namespace {
-
-constexpr unsigned long kRed = 0xff0000, kBlack = 0;
-
-// A black window of 100 x 100 pixels that shows the world from 0 to 200.
-class DrawingTest : public testing::Test {
- protected:
-  DrawingTest() : user_(server_.Name()) {
-    settings_.DISPLAY = server_.Name();
-    window_ = std::make_unique<TraceWindow>(chromatogram_, settings_, 100);
-    EXPECT_TRUE(window_->Open("drawing", 0, 0, 200, 200, 100, 100));
-    XSync(window_->view.display, 0);
-    EXPECT_TRUE(user_.FindWindow("drawing"));
-    setcolor(window_->view, Color(window_->view, "red"));
-  }
-  // The colours of some pixels: 'r' for red, '.' for black, '?' for others.
-  std::string Look(const std::vector<std::pair<int, int>>& pixels) {
-    XSync(window_->view.display, 0);
-    std::string seen;
-    for (const auto& [x, y] : pixels) {
-      const unsigned long color = user_.ColorAt(x, y);
-      seen += color == kRed ? 'r' : color == kBlack ? '.' : '?';
-    }
-    return seen;
-  }
-  common::XServer server_;
-  common::XUser user_;
-  Chromatogram chromatogram_;
-  Settings settings_;
-  std::unique_ptr<TraceWindow> window_;
-};
 
 TEST_F(DrawingTest, DrawsShapesAtWorldPlaces) {
   const View& view = window_->view;
@@ -81,46 +50,6 @@ TEST_F(DrawingTest, KeepsTheFontWhenANameIsUnknown) {
   EXPECT_GT(getFontStruct(view, fixed)->ascent, 0);
   setfont(view, "no such font");
   EXPECT_EQ(view.font, fixed);
-}
-
-TEST_F(DrawingTest, ShadesTheModelByItsDepth) {
-  DepthView depth(*window_);
-  const Window w = window_->window;
-  init_graded_colors(window_->view, "red");
-  depth.putpixels_3Dg(
-      w, std::vector<Vector>{{20, 20, 0.01F}, {40, 20, 5}, {60, 20, 0}, {80, 20, 10}}, 0, 10, 0);
-  EXPECT_EQ(Look({{10, 10}, {20, 10}, {30, 10}, {40, 10}}), "r?..") << "not at the very ends";
-  depth.z_slab_top = 4;
-  depth.line_3Dg(w, {20, 100, 0.1F}, {60, 100, 0.1F}, 0, 10, 0);
-  depth.line_3Dg(w, {120, 100, 4.5F}, {160, 100, 4.5F}, 0, 10, 0);
-  EXPECT_EQ(Look({{20, 50}, {70, 50}}), "r.") << "outside the slab";
-  depth.putcross_3Dg(w, {100, 160, 0.1F}, 20, 10, 0, 10, 0);
-  EXPECT_EQ(Look({{41, 80}, {50, 84}, {41, 84}}), "rr.");
-}
-
-TEST_F(DrawingTest, MovesTheModelAndItsSlab) {
-  DepthView depth(*window_);
-  std::vector<Vector> points{{1, 0, -3}, {0, 0, 5}};
-  depth.reset_slab(window_->window, points);
-  EXPECT_EQ(depth.bottom_z, -3);
-  EXPECT_EQ(depth.top_z, 5);
-  depth.slab_thick(window_->window, 0);
-  EXPECT_FLOAT_EQ(depth.bottom_z, -2.6F);
-  EXPECT_FLOAT_EQ(depth.top_z, 4.6F);
-  depth.slab_shift(window_->window, 1);
-  EXPECT_FLOAT_EQ(depth.top_z, 4.24F);
-  depth.rotate(window_->window, 2, points, 1.5707964F, true);
-  EXPECT_NEAR(points[0].x, 0, 1e-6);
-  EXPECT_NEAR(points[0].y, 1, 1e-6);
-  depth.zoom(window_->window, true);
-  EXPECT_FLOAT_EQ(window_->view.X1, 10);
-  depth.zoom_font(window_->window, "font", true);
-  EXPECT_FLOAT_EQ(depth.font_size_float, 12.6F);
-  depth.font_size_float = 24;
-  depth.zoom_font(window_->window, "font", true);
-  EXPECT_FLOAT_EQ(depth.font_size_float, 24);
-  depth.invert(window_->window);
-  EXPECT_EQ(Look({{50, 50}}), "?") << "white now";
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "marram/display/vectors.hpp"
+#include "marram/toolbox/vectors.hpp"
 
 #include <algorithm>
 #include <cmath>

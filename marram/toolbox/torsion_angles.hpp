@@ -1,6 +1,6 @@
 #pragma once
 
-#include "marram/display/vectors.hpp"
+#include "marram/toolbox/vectors.hpp"
 
 namespace marram {
 

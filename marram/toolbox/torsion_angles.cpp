@@ -1,4 +1,4 @@
-#include "marram/display/torsion_angles.hpp"
+#include "marram/toolbox/torsion_angles.hpp"
 
 #include <cmath>
 #include <cstdio>

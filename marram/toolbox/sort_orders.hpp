@@ -4,16 +4,11 @@
 #include <span>
 
 #include "marram/base/chromatogram.hpp"
+#include "marram/calling/peak_calls.hpp"
 
 // Sort orders, by the names that the base caller has for them. Each is true when its first argument
 // comes first.
 namespace marram {
-
-// A place where the summed trace turns, or stays level for a while.
-struct SlopeChange {
-  bool isMaximum = false;
-  int position = 0;
-};
 
 struct compare {  // bases, the largest fraction first
   std::span<const float> fraction;

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "marram/display/trace_window.hpp"
-#include "marram/display/vectors.hpp"
+#include "marram/toolbox/vectors.hpp"
 
 namespace marram {
 

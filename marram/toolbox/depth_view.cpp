@@ -1,4 +1,4 @@
-#include "marram/display/depth_view.hpp"
+#include "marram/toolbox/depth_view.hpp"
 
 #include <algorithm>
 #include <array>

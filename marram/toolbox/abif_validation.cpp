@@ -1,4 +1,4 @@
-#include "marram/trace_files/abif_validation.hpp"
+#include "marram/toolbox/abif_validation.hpp"
 
 #include <algorithm>
 #include <array>
