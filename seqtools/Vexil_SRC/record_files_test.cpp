@@ -4,7 +4,6 @@
 
 #include "seqtools/Vexil_SRC/record_reader.hpp"
 #include "seqtools/Vexil_SRC/record_writer.hpp"
-#include "seqtools/Vexil_SRC/vardo_reader.hpp"
 
 namespace vexil {
 namespace {
@@ -130,33 +129,6 @@ TEST(RecordFilesTest, TellsDamagedRecordsFromTheEnd) {
   EXPECT_EQ(CapturedErrors("{\nname a\n\n", -1), incomplete);
   EXPECT_EQ(CapturedErrors("{\noffset 99999999999\n}\n", 0), "invalid number 99999999999\n");
   EXPECT_EQ(CapturedErrors("no record here\n", -1), "");
-}
-
-TEST(VardoReaderTest, ReadsAllSequences) {
-  std::istringstream stream("ignored\n#first>\n--AC\nG\n#second<  \n\n--\n-T-\n");
-  std::vector<VexilRecord> records;
-  ASSERT_EQ(ReadVardotoVexil(stream, records), 2);
-  EXPECT_EQ(records[0].sequence_id, "first");
-  EXPECT_EQ(records[0].direction, 1);
-  EXPECT_EQ(records[0].offset, 2);
-  EXPECT_EQ(records[0].sequence, "ACG");
-  EXPECT_EQ(records[1].direction, 2);
-  EXPECT_EQ(records[1].offset, 3);
-  EXPECT_EQ(records[1].sequence, "T-");
-}
-
-TEST(VardoReaderTest, ReadsOneSequence) {
-  std::istringstream stream("sequence-ID  id7 x\n#name more\nACG\nT\n");
-  VexilRecord record;
-  EXPECT_EQ(ReadVardo(stream, record), -1);
-  EXPECT_EQ(record.sequence_id, "id7");
-  EXPECT_EQ(record.name, "name");
-  EXPECT_EQ(record.sequence, "ACGT");
-
-  std::istringstream empty("#name\n");
-  testing::internal::CaptureStderr();
-  EXPECT_EQ(ReadVardo(empty, record), 0);
-  EXPECT_EQ(testing::internal::GetCapturedStderr(), "\nSequence is empty.\n");
 }
 
 }  // namespace

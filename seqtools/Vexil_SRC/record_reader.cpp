@@ -11,7 +11,6 @@
 #include <variant>
 
 #include "seqtools/Vexil_SRC/date_text.hpp"
-#include "seqtools/Vexil_SRC/element_edits.hpp"
 #include "seqtools/Vexil_SRC/field_table.hpp"
 #include "seqtools/Vexil_SRC/text_lines.hpp"
 

@@ -6,15 +6,7 @@
 
 namespace vexil {
 
-void SeqCopy(const VexilRecord& source, VexilRecord& destination);
-
 // Cuts off the gaps at both ends; the remaining elements keep their columns.
 void SeqNormal(VexilRecord& record);
-
-// Reverses the elements of the columns first to last.
-void SeqRev(VexilRecord& record, std::int64_t first, std::int64_t last);
-
-// Complements every element in its place.
-void SeqComp(VexilRecord& record);
 
 }  // namespace vexil

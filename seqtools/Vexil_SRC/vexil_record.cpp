@@ -10,6 +10,8 @@ void CleanRecord(VexilRecord& record) {
   record.hasSequence = hadSequence;
 }
 
+void AppendComments(VexilRecord& record, const std::string& text) { record.comments += text; }
+
 void CopyRecord(VexilRecord& destination, const VexilRecord& source) { destination = source; }
 
 void FreeRecord(std::unique_ptr<VexilRecord>& record) { record.reset(); }

@@ -61,6 +61,8 @@ void InitRecord(VexilRecord& record);
 // As InitRecord, but what `hasSequence` says stays.
 void CleanRecord(VexilRecord& record);
 
+void AppendComments(VexilRecord& record, const std::string& text);
+
 void CopyRecord(VexilRecord& destination, const VexilRecord& source);
 void FreeRecord(std::unique_ptr<VexilRecord>& record);  // leaves the caller's pointer null
 

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/vardo_reader.hpp"
+#include "seqtools/Vexil_SRC/toolbox/vardo_reader.hpp"
 
 #include <algorithm>
 #include <cstdio>

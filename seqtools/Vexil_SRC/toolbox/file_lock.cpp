@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/file_lock.hpp"
+#include "seqtools/Vexil_SRC/toolbox/file_lock.hpp"
 
 #include <cstdio>
 #include <fstream>

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/element_edits.hpp"
+#include "seqtools/Vexil_SRC/toolbox/element_edits.hpp"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/iq_export.hpp"
+#include "seqtools/Vexil_SRC/toolbox/iq_export.hpp"
 
 #include <fstream>
 #include <stdexcept>

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/element_edits.hpp"
+#include "seqtools/Vexil_SRC/toolbox/element_edits.hpp"
 
 #include <cstddef>
 
@@ -45,7 +45,5 @@ void InsertElems(VexilRecord& record, std::int64_t column, std::string_view elem
 void InsertElem(VexilRecord& record, std::int64_t column, char element) {
   InsertElems(record, column, {&element, 1});
 }
-
-void AppendComments(VexilRecord& record, const std::string& text) { record.comments += text; }
 
 }  // namespace vexil

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/record_queries.hpp"
+#include "seqtools/Vexil_SRC/toolbox/record_queries.hpp"
 
 #include <algorithm>
 #include <array>

@@ -1,11 +1,11 @@
-#include "seqtools/Vexil_SRC/text_patterns.hpp"
+#include "seqtools/Vexil_SRC/toolbox/text_patterns.hpp"
 
 #include <cmath>
 
 #include <gtest/gtest.h>
 
-#include "seqtools/Vexil_SRC/good_oligos.hpp"
-#include "seqtools/Vexil_SRC/sequence_measures.hpp"
+#include "seqtools/Vexil_SRC/toolbox/good_oligos.hpp"
+#include "seqtools/Vexil_SRC/toolbox/sequence_measures.hpp"
 
 namespace vexil {
 namespace {

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/text_patterns.hpp"
+#include "seqtools/Vexil_SRC/toolbox/text_patterns.hpp"
 
 #include <algorithm>
 #include <cstdio>

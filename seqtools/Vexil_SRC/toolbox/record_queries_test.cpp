@@ -1,12 +1,12 @@
-#include "seqtools/Vexil_SRC/record_queries.hpp"
+#include "seqtools/Vexil_SRC/toolbox/record_queries.hpp"
 
 #include <numeric>
 #include <stdexcept>
 
 #include <gtest/gtest.h>
 
-#include "seqtools/Vexil_SRC/option_table.hpp"
-#include "seqtools/Vexil_SRC/record_order.hpp"
+#include "seqtools/Vexil_SRC/toolbox/option_table.hpp"
+#include "seqtools/Vexil_SRC/toolbox/record_order.hpp"
 
 namespace vexil {
 namespace {

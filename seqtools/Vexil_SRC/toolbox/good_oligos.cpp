@@ -1,10 +1,10 @@
-#include "seqtools/Vexil_SRC/good_oligos.hpp"
+#include "seqtools/Vexil_SRC/toolbox/good_oligos.hpp"
 
 #include <algorithm>
 #include <cstdio>
 
 #include "seqtools/Vexil_SRC/letter_case.hpp"
-#include "seqtools/Vexil_SRC/text_patterns.hpp"
+#include "seqtools/Vexil_SRC/toolbox/text_patterns.hpp"
 
 namespace vexil {
 namespace {

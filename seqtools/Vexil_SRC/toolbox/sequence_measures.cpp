@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/sequence_measures.hpp"
+#include "seqtools/Vexil_SRC/toolbox/sequence_measures.hpp"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/record_order.hpp"
+#include "seqtools/Vexil_SRC/toolbox/record_order.hpp"
 
 #include <algorithm>
 #include <optional>

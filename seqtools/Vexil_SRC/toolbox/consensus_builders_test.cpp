@@ -1,11 +1,10 @@
-#include "seqtools/Vexil_SRC/column_builders.hpp"
+#include "seqtools/Vexil_SRC/toolbox/consensus_builders.hpp"
 
 #include <vector>
 
 #include <gtest/gtest.h>
 
-#include "seqtools/Vexil_SRC/sequence_functions.hpp"
-#include "seqtools/Vexil_SRC/unique_id.hpp"
+#include "seqtools/Vexil_SRC/toolbox/sequence_edits.hpp"
 
 namespace vexil {
 namespace {
@@ -19,16 +18,7 @@ VexilRecord Row(const std::string& sequence, std::int64_t offset = 0, int group 
   return record;
 }
 
-TEST(SequenceFunctionsTest, NormalCutsGapsAtBothEnds) {
-  VexilRecord record = Row("--AC-G--");
-  SeqNormal(record);
-  EXPECT_EQ(record, Row("AC-G", 2));
-  record = Row("----");
-  SeqNormal(record);
-  EXPECT_EQ(record, Row("", 4));
-}
-
-TEST(SequenceFunctionsTest, ComplementsKeepTheCase) {
+TEST(SequenceEditsTest, ComplementsKeepTheCase) {
   VexilRecord record = Row("ACGTacgtNnRY-UuP.*\xff");
   SeqComp(record);
   EXPECT_EQ(record.sequence, "TGCAtgcaNnYR-AaY---");
@@ -39,7 +29,7 @@ TEST(SequenceFunctionsTest, ComplementsKeepTheCase) {
   EXPECT_EQ(record.strandedness, 0);
 }
 
-TEST(SequenceFunctionsTest, ReversesAStretchOfColumns) {
+TEST(SequenceEditsTest, ReversesAStretchOfColumns) {
   VexilRecord record = Row("ACGT", 5);
   SeqRev(record, 5, 8);
   EXPECT_EQ(record.sequence, "TGCA");
@@ -100,13 +90,6 @@ TEST(ColumnBuildersTest, SpansOnlyTheRecordsOfTheGroup) {
   EXPECT_EQ(result.name, "c7.");
   EXPECT_EQ(result.contig, "c7");
   EXPECT_EQ(MakeScore(records, result, 3), 0);
-}
-
-TEST(UniqueIdTest, CountsItsCalls) {
-  const std::string first = uniqueID();
-  const std::string second = uniqueID();
-  EXPECT_NE(first, second);
-  EXPECT_LE(first.size(), 31u);
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
-#include "seqtools/Vexil_SRC/file_lock.hpp"
+#include "seqtools/Vexil_SRC/toolbox/file_lock.hpp"
 
 #include <stdexcept>
 
 #include <gtest/gtest.h>
 
 #include "common/testing/program_test.hpp"
-#include "seqtools/Vexil_SRC/iq_export.hpp"
+#include "seqtools/Vexil_SRC/toolbox/iq_export.hpp"
 
 namespace vexil {
 namespace {

@@ -19,6 +19,4 @@ void ReplaceElem(VexilRecord& record, std::int64_t column, char element);
 void InsertElems(VexilRecord& record, std::int64_t column, std::string_view elements);
 void InsertElem(VexilRecord& record, std::int64_t column, char element);
 
-void AppendComments(VexilRecord& record, const std::string& text);
-
 }  // namespace vexil

@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/iupac_code.hpp"
+#include "seqtools/Vexil_SRC/toolbox/iupac_code.hpp"
 
 #include <cstdio>
 

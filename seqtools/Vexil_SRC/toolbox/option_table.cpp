@@ -1,4 +1,4 @@
-#include "seqtools/Vexil_SRC/option_table.hpp"
+#include "seqtools/Vexil_SRC/toolbox/option_table.hpp"
 
 #include <algorithm>
 #include <cstdio>
