@@ -1,6 +1,14 @@
 include(GoogleTest)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
+find_package(GTest)
+find_package(benchmark)
+find_package(X11 REQUIRED)
+
+# Only tests and benchmarks need these: the programs can be built where they are missing.
+foreach(library GTest::gtest GTest::gmock GTest::gmock_main benchmark::benchmark_main X11::Xtst)
+  if(NOT TARGET ${library})
+    add_library(${library} INTERFACE IMPORTED)
+  endif()
+endforeach()
 
 set(QUILLON_WARNINGS -Wall -Wextra -Wshadow -Wformat=2 -Wnon-virtual-dtor -Woverloaded-virtual -Wvla
                      -Wno-psabi -Werror)

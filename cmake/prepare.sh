@@ -1,13 +1,14 @@
-# Sourced by ./run and ./test: goes to the collection's folder and installs missing packages.
+# Sourced by ./run and ./test: goes to the collection's folder and installs what the programs need.
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
+# Of those that a file lists.
 install_missing_packages() {
   local missing=() package
   while read -r package; do
     dpkg-query -W -f='${db:Status-Abbrev}' "$package" 2>/dev/null | grep -q '^ii' ||
       missing+=("$package")
-  done < cmake/packages.txt
+  done < "$1"
   [ ${#missing[@]} -gt 0 ] || return 0
 
   echo "Installing missing packages: ${missing[*]}" >&2
@@ -36,4 +37,4 @@ build() {
   rm -f "$log"
 }
 
-install_missing_packages
+install_missing_packages cmake/packages.txt
