@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// On the disk itself, if wanted: a power failure could else leave a renamed file empty.
+// On the disk itself, if wanted: otherwise a power failure could leave a renamed file empty.
 bool WriteWhole(const fs::path& path, const FileWriter& write, bool toDisk) {
   std::FILE* const file = std::fopen(path.c_str(), "wb");
   if (file == nullptr) return false;

@@ -39,7 +39,7 @@ int LongestLine(std::FILE* stream);
 inline constexpr int LINETERM_UNIX = 0;  // also for a file without any line end
 inline constexpr int LINETERM_MAC = 1;
 inline constexpr int LINETERM_DOS = 2;
-int LineTermType(std::FILE* stream);  // told by the first line end; rewinds the file
+int LineTermType(std::FILE* stream);  // that of the first line end; rewinds the file
 
 // Position after the last line that starts with the word "begin", 0 when there is none.
 long LastBlock(std::FILE* stream);

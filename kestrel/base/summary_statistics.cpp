@@ -51,7 +51,7 @@ KesFlt SampleSizeOfRun(std::span<const KesFlt> values) {
 }
 
 // Log of the mean of exp(value). A sum relative to a reference that rises with the values; what
-// lies too far above it is left out, which `allUsed` tells.
+// lies too far above it is left out, and `allUsed` becomes NO.
 KesFlt LogMeanExp(std::span<const KesFlt> logValues, KesFlt sign, bool& allUsed) {
   KesFlt reference = sign * logValues.back();
   KesFlt sum = 0.0;

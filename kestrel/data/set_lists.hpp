@@ -37,7 +37,7 @@ class SetList {
   // An empty list of some of `elements` elements, which will get the id 1.
   void Start(int elements, const ListStyle& style);
 
-  // A number, '-' or step sign; parser.expecting tells which. ERROR after a message.
+  // A number, '-' or step sign; parser.expecting says which. ERROR after a message.
   Status TakeToken(const std::string& tkn);
 
   // A name; ERROR with a message when there is none like it. Its members may be in the list

@@ -36,7 +36,7 @@ inline Parser parser;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variab
 // Parses a line or several; a command may go on in the next call. A handler may call it again.
 Status ParseCommand(const std::string& text);
 
-// The one row whose name starts so; `matches` tells how many do. They set commandPtr and paramPtr.
+// The one row whose name starts so; `matches` says how many do. They set commandPtr and paramPtr.
 Status FindValidCommand(std::string_view word, int& matches);
 Status FindValidParam(std::string_view word, int& matches);
 

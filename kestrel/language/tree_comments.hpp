@@ -13,7 +13,7 @@ class TreeComment {
  public:
   enum class Place {
     kBeforeEquals,  // names the values that the nodes will have
-    kBeforeTree,    // tells of rooting and clock rate
+    kBeforeTree,    // gives rooting and clock rate
     kAtNode,        // gives a value
     kElsewhere,
   };

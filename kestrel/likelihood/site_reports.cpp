@@ -46,7 +46,7 @@ std::vector<Site> SitesOf(const ModelInfo& info) {
   return sites;
 }
 
-// Without data there is nothing to tell of sites.
+// Without data there is nothing to say of sites.
 bool IsAskedFor(SiteReport report, const ModelInfo& info) {
   if (!chainParams.runWithData) return NO;
   switch (report) {
@@ -104,7 +104,7 @@ std::vector<std::string> StateNames(const ModelInfo& info) {
   return names;
 }
 
-// What a report tells of each category of rates or of omega.
+// What a report says of each category of rates or of omega.
 std::vector<KesFlt> CategoryValues(SiteReport report, const ModelInfo& info,
                                    const ChainState& state) {
   const std::span<const KesFlt> source =

@@ -5,14 +5,14 @@
 namespace kestrel {
 
 // Chains lie in blocks of consecutive numbers, one block on each process. Their slots stay there
-// during a run, while swaps exchange the chains that they play.
+// during a run, while swaps exchange the chains that they stand for.
 struct ChainBlock {
   int first = 0;
   int count = 0;
 };
 ChainBlock BlockOf(int process);
 
-// Each local slot plays its own chain.
+// Each local slot stands for its own chain.
 void SetChainIds();
 
 // All processes call these at the same time.

@@ -37,7 +37,7 @@ Place PlaceOf(int globalSlot) {
 
 // What the decision needs to know about a slot.
 struct Partner {
-  int id = 0;  // the chain that it plays
+  int id = 0;  // the chain that it stands for
   KesFlt lnL = 0.0;
   KesFlt lnPr = 0.0;
   KesFlt lnLAfter = 0.0;  // under the site weights of the other one's chain

@@ -16,8 +16,9 @@ Status CheckTemperature();
 // Two different slots of a run, numbered over all processes, which draw the same ones.
 void GetSwappers(int& a, int& b, int run);
 
-// Two slots of one run may exchange the chains that they play. All processes call it, and those
-// that hold neither slot return at once. The decision takes a number from the first one's seed.
+// Two slots of one run may exchange the chains that they stand for. All processes call it, and
+// those that hold neither slot return at once. The decision takes a number from the first one's
+// seed.
 void AttemptSwap(ActiveRun& run, int a, int b, Seed& seed);
 
 // Swaps chains in every run.

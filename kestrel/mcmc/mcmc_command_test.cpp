@@ -73,7 +73,7 @@ INSTANTIATE_TEST_SUITE_P(
         ContinuedCase{"FixedClockRate", "prset brlenspr=clock:uniform clockratepr=fixed(0.01);"},
         ContinuedCase{"RelaxedClock",
                       "prset brlenspr=clock:uniform clockratepr=exponential(10) clockvarpr=igr;"},
-        // Nothing lies in the present, so the lengths don't tell the depths.
+        // Nothing lies in the present, so the lengths don't give the depths.
         ContinuedCase{"DatedTips",
                       "calibrate ape=uniform(1,2) bat=uniform(1,2) cat=uniform(1,2) "
                       "dog=uniform(1,2) elk=uniform(1,2);\n"

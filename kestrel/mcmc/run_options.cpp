@@ -315,7 +315,7 @@ Status TakeReweight(const std::string& tkn) {
   return NO_ERROR;
 }
 
-// Options that only tell where their setting has gone, and those that are known but take no value.
+// Options that only say where their setting has gone, and those that are known but take no value.
 Status RefuseOption(std::string_view name) {
   if (name == "Startingtrees") {
     return Refuse(

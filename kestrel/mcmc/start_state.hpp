@@ -7,8 +7,8 @@
 namespace kestrel {
 
 // Where the chains of a run begin, as the run's settings say: at their present state, at new start
-// values, or where an earlier run stood at its checkpoint, which `earlier` then tells. ERROR after
-// a message.
+// values, or where an earlier run stood at its checkpoint, which `earlier` then describes. ERROR
+// after a message.
 Status SetStartState(Seed& seed, CheckPointInfo& earlier);
 
 }  // namespace kestrel

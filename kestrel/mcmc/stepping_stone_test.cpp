@@ -65,7 +65,7 @@ struct DirectionCase {
 class DirectionTest : public SteppingStoneTest,
                       public testing::WithParamInterface<DirectionCase> {};
 
-// When every generation is a sample, the files of samples tell the same.
+// When every generation is a sample, the files of samples say the same.
 TEST_P(DirectionTest, FindsTheMarginalLikelihood) {
   Run("ss samplefreq=1 nsteps=20 alpha=0.5 diagnfreq=1000000 ngen=" + std::to_string(kGenerations) +
       " " + GetParam().settings + ";");

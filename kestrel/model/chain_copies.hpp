@@ -26,7 +26,7 @@ struct ParamRow {
 };
 
 // A state that may be changed. Whatever is to be changed comes from Change or Edit, which note it:
-// the notes tell what to copy, which likelihoods to compute and which terms of the prior to renew.
+// the notes say what to copy, which likelihoods to compute and which terms of the prior to renew.
 // Start values need no notes.
 class EditableState : public ChainState {
  public:

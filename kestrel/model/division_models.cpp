@@ -59,7 +59,7 @@ void SetStates(const ModelParams& settings, ModelInfo& info) {
   const bool isCovarion = settings.covarionModel == "Yes";
   switch (info.dataType) {
     case STANDARD:
-      info.numModelStates = 10;  // the characters tell how many each of them needs
+      info.numModelStates = 10;  // the characters say how many each of them needs
       break;
     case CONTINUOUS:
       break;

@@ -69,7 +69,7 @@ bool IsUninformative(std::span<const int> sets, int mostHave, bool isOrdered) {
   return HaveOwnSlots(choices);
 }
 
-// The entries of a column that tell anything.
+// The entries of a column that say anything.
 std::vector<int> GetStateSets(int column, int numStates) {
   std::vector<int> sets;
   for (int taxon = 0; taxon < localTaxa.numLocalTaxa; ++taxon) {

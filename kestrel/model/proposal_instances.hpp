@@ -7,8 +7,8 @@
 
 namespace kestrel {
 
-// The proposals that apply to the current parameters, with default settings. A line tells when this
-// loses the user's.
+// The proposals that apply to the current parameters, with default settings. A message says when
+// this loses the user's.
 void SetMoves();
 
 // With the default settings for all chains.

@@ -14,7 +14,7 @@ class StatePrior {
   explicit StatePrior(const ChainState& state);
 
   KesFlt LnPrior() const;
-  // Of the state under proposal, whose changes the notes tell. Accept makes it the chain's own.
+  // Of the state under proposal, whose changes the notes list. Accept makes it the chain's own.
   KesFlt Renew(const ChainState& now, const ChangeNotes& notes);
   void Accept() { terms_ = proposed_; }
 

@@ -12,7 +12,7 @@ namespace kestrel {
 // Without a label the line belongs to the one above.
 std::string Line(const std::string& label, const std::string& text);
 
-// A chain that a display tells about, and what to call it: "[run 2, chain 1]", or nothing.
+// A chain that a display describes, and what to call it: "[run 2, chain 1]", or nothing.
 struct ShownChain {
   int chain = 0;  // counted over all runs
   std::string name;

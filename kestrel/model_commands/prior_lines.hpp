@@ -7,7 +7,7 @@
 
 namespace kestrel {
 
-// What showparams tells about the prior of a parameter, line by line.
+// What showparams says about the prior of a parameter, line by line.
 std::vector<std::string> PriorLines(const Param& param);
 
 }  // namespace kestrel

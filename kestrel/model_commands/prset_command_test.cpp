@@ -180,7 +180,7 @@ TEST_F(PrsetTest, TakesKeywordsWithoutNumbers) {
             "Setting Aamodelpr to Fixed(Blosum)\n"},
            {"brlenspr=clock:birth", &M::clockPrior, "Birthdeath",
             "Setting Brlenspr to Clock:Birthdeath\n"}}) {
-    // A further option tells that this one is complete.
+    // A further option shows that this one is complete.
     Run("prset " + word.option + " applyto=(all);");
     EXPECT_EQ(modelParams[0].*word.field, word.stored) << word.option;
     EXPECT_THAT(printed,

@@ -89,7 +89,7 @@ void Split(Groups& groups, Try& attempt) {
   Group& former = *std::ranges::find_if(groups, isPicked);
   const int size = former.Size();
 
-  // The first rate stays. Each bit tells of another one whether it leaves.
+  // The first rate stays. Each bit says of another one whether it leaves.
   const int leaving = 1 + RandomIndex(WaysToSplit(size), seed);
   Group staying = {{former.rates[0]}, former.total};
   Group left;

@@ -129,8 +129,8 @@ Param*& ParamOfType(ModelInfo& info, int paramType);
 
 // The analysis as a whole.
 struct Analysis {
-  // The set-up went through and fits the data: nothing derived may be read else. Commands that read
-  // it call EnsureAnalysis first.
+  // The set-up went through and fits the data. Otherwise nothing derived may be read: commands that
+  // read it call EnsureAnalysis first.
   bool setUpAnalysisSuccess = NO;
   int numTopologies = 0;      // species trees included
   bool chainHasAdgamma = NO;  // some division has autocorrelated gamma rates

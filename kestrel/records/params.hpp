@@ -20,7 +20,7 @@ struct MultistateFreqs {
   int ordering = 0;  // an Ordering
 };
 
-// A parameter of the analysis. Where its values lie is told for one row; every slot has two rows.
+// A parameter of the analysis. Where its values lie is given for one row; every slot has two rows.
 struct Param {
   int index = 0;      // in `params`
   int paramType = 0;  // a ParamType

@@ -26,7 +26,7 @@ namespace {
 
 using common::Format;
 
-// Numbers in trees have as many digits as the user wants to see, else.
+// Otherwise numbers in trees have only as many digits as the user wants to see.
 class AllDigits {
  public:
   AllDigits() : scientific_(settings.scientific), precision_(settings.precision) {
@@ -55,7 +55,7 @@ std::string ForEachChain(Line line) {
   return lines;
 }
 
-// The chain that the slot plays at the moment, as commands name it.
+// The chain that the slot stands for at the moment, as commands name it.
 std::string ChainLabel(int slot) {
   const int id = chainStates.chainId[slot];
   return Format("(%d,%d)=", id / chainParams.numChains + 1, id % chainParams.numChains + 1);

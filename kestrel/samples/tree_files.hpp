@@ -19,8 +19,8 @@ class TreeFile {
   const std::string& Name() const { return name_; }
   int NumTreeBlocks() const { return numTreeBlocks_; }
   int NumTrees() const { return numTrees_; }     // in the last block
-  bool HasBrlens() const { return hasBrlens_; }  // told by its first tree
-  // What the trees belong to, such as "tree{1,2}"; "tree" when the file doesn't tell.
+  bool HasBrlens() const { return hasBrlens_; }  // whether its first tree has them
+  // What the trees belong to, such as "tree{1,2}"; "tree" when the file doesn't say.
   const std::string& ParamName() const { return paramName_; }
   const TranslateTable& Translation() const { return table_; }
 

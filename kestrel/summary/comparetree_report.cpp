@@ -140,7 +140,7 @@ void ComparedTrees::Add(const PolyTree& tree, int file) {
 TreeDistances CalculateTreeToTreeDistance(const TreeBranches& tree1, const TreeBranches& tree2) {
   const KesFlt length1 = Length(tree1);
   const KesFlt length2 = Length(tree2);
-  // Trees without length differ in nothing that scaled lengths could tell.
+  // Trees without length differ in nothing that scaled lengths could show.
   const KesFlt scale1 = length1 > 0.0 ? 1.0 / length1 : 0.0;
   const KesFlt scale2 = length2 > 0.0 ? 1.0 / length2 : 0.0;
   TreeDistances distances;

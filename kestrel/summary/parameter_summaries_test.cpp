@@ -91,7 +91,7 @@ struct OptionCase {
 class SummaryOptionsTest : public KestrelTest, public testing::WithParamInterface<OptionCase> {};
 
 TEST_P(SummaryOptionsTest, ChecksItsValue) {
-  // The file is missing, so the command itself always fails: the message tells what was accepted.
+  // The file is missing, so the command itself always fails: the message says what was accepted.
   EXPECT_EQ(Execute(GetParam().command), GetParam().status);
   EXPECT_THAT(printed, HasSubstr(GetParam().message));
 }

@@ -10,7 +10,7 @@
 
 namespace kestrel {
 
-// What the first of some sampled trees tells, and all others must agree with.
+// What the first of some sampled trees says, and all others must agree with.
 struct SampledTrees {
   // Comparetree also takes trees that differ in what their branches carry; branches have lengths
   // only where those of all trees do.

@@ -23,7 +23,7 @@ class SplitSamples {
  public:
   explicit SplitSamples(int numRuns) : numRuns_(numRuns), table_(numRuns) {}
 
-  // The first tree tells which values there are.
+  // The first tree says which values there are.
   void Add(const PolyTree& tree, const SampledTrees& trees, int run);
 
   const std::vector<SplitCount>& Splits() const { return table_.Splits(); }

@@ -7,7 +7,7 @@
 
 namespace kestrel {
 
-// Lists the sampled topologies by decreasing probability in the file, and tells how many make up
+// Lists the sampled topologies by decreasing probability in the file, and says how many make up
 // the credible sets. Nothing without Calctreeprobs. ERROR after a message.
 Status TreeProb(const TreeSummary& summary, std::FILE* fpTrees);
 

@@ -7,8 +7,7 @@
 namespace kestrel {
 
 // Marks the nodes of a random subtree with this number of leaves. The node above its root counts as
-// one, but isn't marked. nEmbedded tells how many such subtrees there are; ERROR when there is
-// none.
+// one, but isn't marked. nEmbedded is the number of such subtrees; ERROR when there is none.
 Status GetRandomEmbeddedSubtree(BinaryTree& tree, int nLeaves, Seed& seed, int& nEmbedded);
 
 // The marked nodes as a tree of their own, whose root is the node above them, and back. Its nodes

@@ -219,7 +219,7 @@ void MissingCallSearch::Examine(int start, int end, bool isDominated) {
   const float expected = CountExpectedPeaks(stretch);
   if (stretch.callCount > 0) Adjust(stretch, expected);
   const int extra = static_cast<int>(expected) - stretch.callCount;
-  // Nothing tells how many bases there are in front of the first call, or whether there are any.
+  // Nothing says how many bases there are in front of the first call, or whether there are any.
   const bool isLeadIn = !isDominated && stretch.firstCall == 0;
   if (extra > 0 && extra <= kMostExtra && stretch.spacing > 1 && !isLeadIn) Fill(stretch, extra);
 }

@@ -53,7 +53,7 @@ MrmCall CallPeak(const CallingState& state, int point, int halfWidth) {
   for (int k = 0; k < kBaseCount; ++k) call.probability[k] = weighted[k] / total;
   call.quality = 100 * (weighted[ranking[0]] - weighted[ranking[1]]) / total;
   call.stageQuality = call.quality;
-  // A peak whose shape speaks for a base that has little of the signal can't be told.
+  // A peak whose shape speaks for a base that has little of the signal stays undecided.
   const bool isClear = ranking[0] == plainRanking[0] || ranking[0] == plainRanking[1];
   call.base = isClear ? state.chromatogram.baseT[ranking[0]] : 'N';
   return call;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::size_t kLineElements = 60;
 
-// Writes the fields of one record. Each call tells whether there was anything to write.
+// Writes the fields of one record. Each call says whether there was anything to write.
 class FieldWriter {
  public:
   FieldWriter(std::ostream& stream, const VexilRecord& record, const Field& field, bool isFirst)

@@ -17,7 +17,7 @@ using testing::HasSubstr;
 
 TEST(BaseFrequenciesTest, ShareAmbiguousCharactersByWhatIsKnown) {
   OneThread threads;
-  // R is A three times out of four, and a gap tells nothing.
+  // R is A three times out of four, and a gap says nothing.
   treeInstance tr = MakeSmallData(threads, {{DNA_DATA, {"AAAGCT", "RRRR--"}}});
   baseFrequenciesGTR(tr);
   EXPECT_THAT(tr.partitionData[0].frequencies,

@@ -132,7 +132,7 @@ void RebuildDerived(partitionInfo& partition) {
   partition.gammaRates = makeGammaCats(partition.alpha);
 }
 
-// The patterns tell how many categories there are and their rates.
+// The patterns say how many categories there are and their rates.
 void RebuildCategories(treeInstance& tr) {
   for (partitionInfo& partition : tr.partitionData) {
     partition.perSiteRates.clear();

@@ -24,7 +24,7 @@ class ReplicateWriter {
   bool HasEnough() const { return hasEnough_; }
   int Count() const { return next_; }
 
-  // For -# autoMRE and its like: tells how it has ended. `kind` is what the bootstrap calls itself.
+  // For -# autoMRE and its like: says how it has ended. `kind` is what the bootstrap calls itself.
   void ReportBootstop(const char* kind) const;
 
  private:

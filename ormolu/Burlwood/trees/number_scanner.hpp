@@ -22,7 +22,7 @@ inline bool ContinuesName(char c) { return IsLetter(c) || IsDigit(c) || c == '_'
 // Decides character by character whether a text is a number.
 class NumberScanner {
  public:
-  // Whether `c` continues the number. Once it doesn't, IsNumber tells what the text before it is.
+  // Whether `c` continues the number. Once it doesn't, IsNumber says what the text before it is.
   bool Accepts(char c) {
     const State next = Next(c);
     if (next == kNone) return false;
