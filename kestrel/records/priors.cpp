@@ -1,6 +1,7 @@
 #include "kestrel/records/priors.hpp"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -479,8 +480,10 @@ std::string PriorRow::Keywords(char separator) const {
 }
 
 Prior PriorOf(const ModelParams& settings, const PriorRow& row) {
-  const PriorForm& form = row.keyword == nullptr ? row.forms[0] : *row.Find(settings.*row.keyword);
-  return {&form, form.field.Read == nullptr ? Numbers{} : form.field.Read(settings)};
+  const PriorForm* const form =
+      row.keyword == nullptr ? row.forms.data() : row.Find(settings.*row.keyword);
+  assert(form != nullptr);
+  return {form, form->field.Read == nullptr ? Numbers{} : form->field.Read(settings)};
 }
 
 std::optional<KesFlt> FixedValue(const ModelParams& settings, const PriorRow& row) {
