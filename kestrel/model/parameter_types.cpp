@@ -50,10 +50,6 @@ std::vector<int> CategoryCounts(const Param& param) {
   return counts;
 }
 
-int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms) {
-  return static_cast<int>(std::ranges::find(forms, keyword) - forms.begin());
-}
-
 Prior PriorOf(const Param& param) { return PriorOf(SettingsOf(param), *DefinitionOf(param).prior); }
 
 void SetPrior(Param& param, const Prior& prior) {

@@ -77,9 +77,6 @@ inline const ModelInfo& ModelOf(const Param& param) { return modelSettings[param
 // rates has a matrix for each of them, in this order.
 std::vector<int> CategoryCounts(const Param& param);
 
-// Place of the keyword among the forms of a prior; their number when it isn't there.
-int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms);
-
 // The prior that the definition names, as the settings have it.
 Prior PriorOf(const Param& param);
 

@@ -14,6 +14,11 @@ bool IsCalibrated(const ModelParams& settings) {
   return IsClock(settings) && settings.nodeAgePr == "Calibrated";
 }
 
+// Place of the keyword among the others; their number when it isn't there.
+int FormOf(std::string_view keyword, std::initializer_list<std::string_view> forms) {
+  return static_cast<int>(std::ranges::find(forms, keyword) - forms.begin());
+}
+
 // Without branch lengths, the sample files hold the topology alone.
 bool HidesBrlens(const Param& param) {
   return std::ranges::all_of(

@@ -6,15 +6,7 @@
 
 namespace kestrel {
 
-// ln f(x1) - ln f(x0) for a prior of prset with the numbers p, in the order of its syntax.
-KesFlt LnProbRatioUniform(KesFlt x1, KesFlt x0, std::span<const KesFlt> p);
-KesFlt LnProbRatioExponential(KesFlt x1, KesFlt x0, std::span<const KesFlt> p);
-KesFlt LnProbRatioNormal(KesFlt x1, KesFlt x0, std::span<const KesFlt> p);
-KesFlt LnProbRatioTruncatedNormal(KesFlt x1, KesFlt x0, std::span<const KesFlt> p);
-KesFlt LnProbRatioLognormal(KesFlt x1, KesFlt x0, std::span<const KesFlt> p);
-KesFlt LnProbRatioGamma(KesFlt x1, KesFlt x0, std::span<const KesFlt> p);
-
-// ln f(x)
+// ln f(x) for a prior of prset with the numbers p, in the order of its syntax.
 KesFlt LnPriorProbUniform(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbExponential(KesFlt x, std::span<const KesFlt> p);
 KesFlt LnPriorProbNormal(KesFlt x, std::span<const KesFlt> p);
@@ -27,14 +19,9 @@ KesFlt LnBetaKernel(KesFlt x, std::span<const KesFlt> p);  // without the consta
 KesFlt LnPower(KesFlt x, KesFlt exponent);  // a factor 1 counts as 1 also at x = 0
 KesFlt LnProbDirichlet(std::span<const KesFlt> alpha, std::span<const KesFlt> x);
 KesFlt LnProbGamma(KesFlt alpha, KesFlt beta, KesFlt x);
-KesFlt LnProbScaledGamma(KesFlt alpha, KesFlt x);  // mean 1
 KesFlt LnProbTruncGamma(KesFlt alpha, KesFlt beta, KesFlt x, KesFlt min, KesFlt max);
 KesFlt LnProbLogNormal(KesFlt mu, KesFlt sigma, KesFlt x);
-KesFlt LnRatioLogNormal(KesFlt mu, KesFlt sigma, KesFlt x1, KesFlt x0);
 // Lognormal given by the mean and the variance of x itself.
 KesFlt LnProbTK02LogNormal(KesFlt mean, KesFlt variance, KesFlt x);
-KesFlt LnRatioTK02LogNormal(KesFlt mean, KesFlt variance, KesFlt x1, KesFlt x0);
-KesFlt PsiGammaLnProb(KesFlt alpha, KesFlt x);
-KesFlt PsiGammaLnRatio(KesFlt alpha, KesFlt x1, KesFlt x0);
 
 }  // namespace kestrel
