@@ -135,7 +135,7 @@ std::vector<PatternLikes> AdgammaEngine::Likelihood_Adgamma(const ChainState& st
 
 // How likely each category is followed by each other one: [distance].
 std::vector<DoubleMatrix> AdgammaEngine::MarkovTi(const ChainState& state) const {
-  const Param& correlation = *modelSettings[Divisions()[0]].correlation;
+  const Param& correlation = *model_[0].info.correlation;
   std::vector<DoubleMatrix> markovTi(furthest_ + 1, DoubleMatrix(numCats_));
   SetToIdentity(markovTi[0]);
   std::span<const KesFlt> matrix = state.SubValues(correlation);

@@ -16,7 +16,7 @@ namespace kestrel {
 // A run under way in this process.
 struct ActiveRun {
   int generation = 0;               // the last one that was finished
-  std::deque<RunningChain> chains;  // [local chain]
+  std::deque<RunningChain> chains;  // [slot]
   std::vector<KesFlt> maxLnL0;      // [chainId] best ln likelihood that this process has seen
   // [run] between positions i < j, [i][j] counts the accepted swaps and [j][i] all tries.
   std::vector<IntegerMatrix> swapInfo;

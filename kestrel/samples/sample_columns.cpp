@@ -41,82 +41,69 @@ KesFlt Sum(std::span<const KesFlt> values) {
   return std::accumulate(values.begin(), values.end(), KesFlt{0.0});
 }
 
-// A parameter's values in a chain's current state.
-struct CurrentRow {
-  CurrentRow(const Param& param, const ChainState& state)
-      : values(state.Values(param)),
-        subValues(state.SubValues(param)),
-        intValues(state.IntValues(param)),
-        stdStateFreqs(state.StdStateFreqs(param)) {}
-
-  std::span<const KesFlt> values;
-  std::span<const KesFlt> subValues;
-  std::span<const int> intValues;
-  std::span<const KesFlt> stdStateFreqs;
-};
-
-Texts TratioTexts(const Param& param, const CurrentRow& row) {
-  const KesFlt kappa = row.values[0];
-  if (SettingsOf(param).tratioFormat == "Ratio") return TextsOf(row.values);
+Texts TratioTexts(const Param& param, const ChainState& state) {
+  const KesFlt kappa = state.Values(param)[0];
+  if (SettingsOf(param).tratioFormat == "Ratio") return {KsPrintNum(kappa)};
   return TextsOf(std::array{kappa / (1.0 + kappa), 1.0 / (1.0 + kappa)});
 }
 
-Texts RevMatTexts(const Param& param, const CurrentRow& row) {
+Texts RevMatTexts(const Param& param, const ChainState& state) {
   const bool isRatio = SettingsOf(param).revmatFormat == "Ratio";
-  Texts texts = TextsOf(DividedBy(row.values, isRatio ? row.values.back() : 1.0));
+  const std::span<const KesFlt> rates = state.Values(param);
+  Texts texts = TextsOf(DividedBy(rates, isRatio ? rates.back() : 1.0));
   if (param.paramId == kRevmatMixed) {
-    const std::span<const int, 6> groups(row.intValues);
+    const std::span<const int, 6> groups(state.IntValues(param));
     texts.push_back(std::to_string(FromGrowthFxnToIndex(groups)));
     texts.push_back(std::to_string(GetKFromGrowthFxn(groups)));
   }
   return texts;
 }
 
-Texts OmegaTexts(const Param& param, const CurrentRow& row) {
-  Texts texts = TextsOf(row.values);
+Texts OmegaTexts(const Param& param, const ChainState& state) {
+  Texts texts = TextsOf(state.Values(param));
   if (param.paramId >= kOmegaM10) {
-    const M10SubValues m10(row.subValues);
+    const M10SubValues m10(state.SubValues(param));
     Append(texts, TextsOf(m10.shapes));
     Append(texts, TextsOf(m10.freqs));
   } else if (param.paramId >= kOmegaNy98) {
-    Append(texts, TextsOf(row.subValues.first(3)));
+    Append(texts, TextsOf(state.SubValues(param).first(3)));
   }
   return texts;
 }
 
-Texts StateFreqTexts(const Param& param, const CurrentRow& row) {
-  if (SettingsOf(param).dataType != STANDARD) return TextsOf(row.subValues);
-  Texts texts = TextsOf(row.values);
+Texts StateFreqTexts(const Param& param, const ChainState& state) {
+  if (SettingsOf(param).dataType != STANDARD) return TextsOf(state.SubValues(param));
+  Texts texts = TextsOf(state.Values(param));
   for (const MultistateFreqs& freqs : param.sympi) {
-    Append(texts, TextsOf(row.stdStateFreqs.subspan(freqs.offset, freqs.numStates)));
+    Append(texts, TextsOf(state.StdStateFreqs(param).subspan(freqs.offset, freqs.numStates)));
   }
   return texts;
 }
 
-Texts RateMultTexts(const Param& param, const CurrentRow& row) {
+Texts RateMultTexts(const Param& param, const ChainState& state) {
+  const std::span<const KesFlt> rates = state.Values(param);
   const std::string& format = SettingsOf(param).ratemultFormat;
-  if (format == "Ratio") return TextsOf(DividedBy(row.values, row.values[0]));
-  if (format == "Dirichlet") return TextsOf(DividedBy(row.values, Sum(row.values)));
-  return TextsOf(row.values);
+  if (format == "Ratio") return TextsOf(DividedBy(rates, rates[0]));
+  if (format == "Dirichlet") return TextsOf(DividedBy(rates, Sum(rates)));
+  return TextsOf(rates);
 }
 
 Texts ParamTexts(const Param& param, const ChainState& state) {
-  const CurrentRow row(param, state);
   switch (param.paramType) {
     case PARAM_TRATIO:
-      return TratioTexts(param, row);
+      return TratioTexts(param, state);
     case PARAM_REVMAT:
-      return RevMatTexts(param, row);
+      return RevMatTexts(param, state);
     case PARAM_OMEGA:
-      return OmegaTexts(param, row);
+      return OmegaTexts(param, state);
     case PARAM_STATEFREQ:
-      return StateFreqTexts(param, row);
+      return StateFreqTexts(param, state);
     case PARAM_RATEMULT:
-      return RateMultTexts(param, row);
+      return RateMultTexts(param, state);
     case PARAM_AAMODEL:
-      return {std::to_string(static_cast<int>(row.values[0]))};
+      return {std::to_string(static_cast<int>(state.Values(param)[0]))};
     default:
-      return TextsOf(row.values);
+      return TextsOf(state.Values(param));
   }
 }
 
@@ -212,17 +199,17 @@ Status SampleRow(const std::vector<SampleColumns>& columns, int generation, cons
   return NO_ERROR;
 }
 
-void PrintParamValues(const Param* param, int chain, const char* label) {
+void PrintParamValues(const Param* param, int slot, const char* label) {
   if (param == nullptr) {
     PrintMessage("%s = NULL\n", label);
   } else {
     for (int i = 0; i < param->nValues; ++i) {
-      PrintMessage("hyper [%s] = (%f %f)\n", label, GetParamVals(*param, chain, 0)[i],
-                   GetParamVals(*param, chain, 1)[i]);
+      PrintMessage("hyper [%s] = (%f %f)\n", label, GetParamVals(*param, slot, 0)[i],
+                   GetParamVals(*param, slot, 1)[i]);
     }
     for (int i = 0; i < param->nSubValues; ++i) {
-      PrintMessage("%s = (%f %f)\n", label, GetParamSubVals(*param, chain, 0)[i],
-                   GetParamSubVals(*param, chain, 1)[i]);
+      PrintMessage("%s = (%f %f)\n", label, GetParamSubVals(*param, slot, 0)[i],
+                   GetParamSubVals(*param, slot, 1)[i]);
     }
   }
   KestrelPrint("\n\n");

@@ -31,6 +31,6 @@ Status SampleRow(const std::vector<SampleColumns>& columns, int generation, cons
                  KesFlt lnL, std::string& text);
 
 // Prints both copies of a parameter's values, for whoever looks for a fault.
-void PrintParamValues(const Param* param, int chain, const char* label);
+void PrintParamValues(const Param* param, int slot, const char* label);
 
 }  // namespace kestrel
