@@ -27,15 +27,16 @@ struct ParamDefinition {
   void (*Define)(Param& param) = nullptr;
   // Writes the start values of one chain. None for values that hang on a tree.
   Status (*Start)(const Param& param, const ParamRow& row, Seed& seed) = nullptr;
-  const PriorRow* prior = nullptr;  // of each value; none for other kinds of priors
+  const PriorRow* prior = nullptr;  // of each value, where one row of prset says it all
   // Of a parameter that has one value.
   const char* column = "";
   KesFlt start = 0.0;  // as near as the prior allows
 };
 
-// Definitions can take these two together, or one of them.
-void DefineValue(Param& param);                                         // one value
-Status StartNear(const Param& param, const ParamRow& row, Seed& seed);  // the definition's start
+// What most definitions take: a single value, and start values near the definition's own or as the
+// prior gives them.
+void DefineValue(Param& param);
+Status StartNear(const Param& param, const ParamRow& row, Seed& seed);
 Status StartByPrior(const Param& param, const ParamRow& row, Seed& seed);
 
 // In the files of substitution, omega, rate and tree parameters.

@@ -256,7 +256,6 @@ void ShowStateFrequencies(const ModelParams& division, const ModelInfo& info) {
   }
 }
 
-// A sentence for each distribution that the priors of site rates take.
 void ShowPrior(const std::string& parameter, const Prior& prior) {
   if (prior.Is(kUniform)) {
     ShowDetails({parameter + " is uniformly dist-",
@@ -265,7 +264,10 @@ void ShowPrior(const std::string& parameter, const Prior& prior) {
     ShowDetails({parameter + " is exponentially",
                  "distributed with parameter " + InBrackets(prior.numbers) + '.'});
   } else {
-    ShowDetails({parameter + " is fixed to " + List(prior.numbers) + '.'});
+    ShowDetails({parameter +
+                 (prior.Is(kFixed) ? " is fixed to " + List(prior.numbers)
+                                   : " has a " + prior.Text() + " prior") +
+                 '.'});
   }
 }
 

@@ -17,7 +17,8 @@ namespace kestrel {
 
 struct Distribution {
   std::string_view keyword;  // of prset
-  // Of a single value.
+  // ln of the density at x, that of a beta prior without its constant, and a value to start from.
+  // None where several values are distributed together.
   KesFlt (*LnDensity)(KesFlt x, std::span<const KesFlt> numbers) = nullptr;
   KesFlt (*Start)(std::span<const KesFlt> numbers, Seed& seed) = nullptr;
   std::string_view form = {};  // of its text, '#' for each number; else "Keyword(#,#)"
