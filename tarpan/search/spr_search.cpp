@@ -3,6 +3,7 @@
 #include "tarpan/base/console.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
+#include "tarpan/search/nni.hpp"
 #include "tarpan/search/spr_sweep.hpp"
 #include "tarpan/start/model_fit.hpp"
 #include "tarpan/trees/bipartitions.hpp"
@@ -85,13 +86,27 @@ class LazySearch {
     } while (RunCycle(1, adef_.bestRearrangement));
   }
 
+  // A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
+  // Interchanges fit more of them. Returns whether they have found one. They know no constraints.
+  bool Interchange() {
+    constexpr double kSmallestGain = 0.01;
+    if (tr_.constrained || tr_.grouped) return false;
+    recallBestTree(best_, 1, tr_);
+    const double before = tr_.likelihood;
+    encapsulateNNIs(tr_);
+    treeEvaluate(tr_, 0.25);
+    if (tr_.likelihood - before <= kSmallestGain) return false;
+    saveBestTree(best_, tr_);
+    return true;
+  }
+
   // Goes farther after each cycle that finds nothing, and back to the nearest places after the
   // others.
   void RunThoroughCycles() {
     ConvergenceTest convergence(false);
     const int step = adef_.rearrangementStep;
     int lo = 1, hi = step;
-    for (bool improved = true;; improved = RunCycle(lo, hi)) {
+    for (bool improved = true;; improved = RunCycle(lo, hi) || (lo == 1 && Interchange())) {
       recallBestTree(best_, 1, tr_);
       if (improved) {
         printResult(tr_, adef_, false);
