@@ -9,40 +9,68 @@
 #include "tarpan/models/invariant_sites.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/models/substitution_rates.hpp"
+#include "tarpan/optimise/parameters.hpp"
+#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
 
+constexpr double kBack = -1.0;  // the distance to where the fit came from
+
 // Takes a positive value further: a distance of 1 changes it once more by the same factor.
 double Continue(double before, double now, double distance) {
+  if (distance == kBack) return before;
   return before == now ? now : now * std::pow(now / before, distance);
 }
 
 double ContinueShare(double before, double now, double distance) {
+  if (distance == kBack) return before;
   if (before == now || before == 0.0 || now == 0.0) return now;
   const double odds = Continue(before / (1.0 - before), now / (1.0 - now), distance);
   return std::clamp(odds / (1.0 + odds), INVAR_MIN, INVAR_MAX);
 }
 
+double ContinueBranch(double before, double now, double distance) {
+  if (distance == kBack) return before;
+  if (distance == 0.0) return now;
+  return std::clamp(std::exp(-Continue(-std::log(before), -std::log(now), distance)), zmin, zmax);
+}
+
 }  // namespace
 
-FitPosition::FitPosition(const treeInstance& tr) : z_(tr.storage.z) {
+std::vector<double> LikelihoodsOfParts(const treeInstance& tr) {
+  const bool haveOwnFits = tr.multiBranch && !AAisGTR(tr);
+  return haveOwnFits ? tr.perPartitionLH : std::vector<double>{tr.likelihood};
+}
+
+FitPosition::FitPosition(const treeInstance& tr)
+    : likelihoods_(LikelihoodsOfParts(tr)), z_(tr.storage.z) {
   for (const partitionInfo& partition : tr.partitionData) {
     partitions_.push_back(
         {partition.substitutionRates, partition.alpha, partition.invariantProportion});
   }
 }
 
-double FitPosition::Set(treeInstance& tr, const FitPosition& now, double distance) const {
-  tr.storage.z = now.z_;
-  if (distance > 0.0) {
-    for (std::size_t i = 0; i < z_.size(); ++i) {
-      const double length = Continue(-std::log(z_[i]), -std::log(now.z_[i]), distance);
-      tr.storage.z[i] = std::clamp(std::exp(-length), zmin, zmax);
-    }
+bool FitPosition::IsNear(const treeInstance& tr) const {
+  constexpr double kShare = 0.1;
+  const double half = 0.5 / tr.fullSites;  // half a change in the whole alignment
+  return std::ranges::all_of(markBranches(tr.start->back, tr.mxtips), [&](nodeptr p) {
+    const double* before = &z_[p->z - tr.storage.z.data()];
+    return std::equal(p->z, p->z + tr.numBranches, before, [&](double now, double z) {
+      const double length = -std::log(z);
+      return std::abs(-std::log(now) - length) <= kShare * length + half;
+    });
+  });
+}
+
+void FitPosition::Set(treeInstance& tr, const FitPosition& now, const Distances& distances) const {
+  for (std::size_t i = 0; i < z_.size(); ++i) {
+    const std::size_t set = i % static_cast<std::size_t>(tr.numBranches);
+    tr.storage.z[i] = ContinueBranch(z_[i], now.z_[i], distances[set % distances.size()]);
   }
   std::vector<int> changed;
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    const double distance = distances[model % distances.size()];
     partitionInfo& partition = tr.partitionData[model];
     const PartitionPosition& from = partitions_[model];
     const PartitionPosition& to = now.partitions_[model];
@@ -58,21 +86,44 @@ double FitPosition::Set(treeInstance& tr, const FitPosition& now, double distanc
         ContinueShare(from.invariantProportion, to.invariantProportion, distance);
   }
   if (!changed.empty()) initReversibleGTR(tr, changed);
-  return evaluateGenericInitrav(tr, tr.start);
+  evaluateGenericInitrav(tr, tr.start);
 }
 
 void FitPosition::GoOn(treeInstance& tr) const {
   constexpr double kFarthest = 1000.0;
   const FitPosition now(tr);
-  double best = tr.likelihood;
-  double bestDistance = 0.0;
+  std::vector<double> best = now.likelihoods_;
+  Distances bestDistances(best.size(), 0.0);
+  std::vector<bool> goesOn(best.size(), true);
   for (double distance = 1.0; distance < kFarthest; distance *= 2.0) {
-    const double value = Set(tr, now, distance);
-    if (!(value > best)) break;
-    best = value;
-    bestDistance = distance;
+    Distances distances = bestDistances;
+    for (std::size_t part = 0; part < best.size(); ++part) {
+      if (goesOn[part]) distances[part] = distance;
+    }
+    Set(tr, now, distances);
+    const std::vector<double> reached = LikelihoodsOfParts(tr);
+    for (std::size_t part = 0; part < best.size(); ++part) {
+      goesOn[part] = goesOn[part] && reached[part] > best[part];
+      if (!goesOn[part]) continue;
+      best[part] = reached[part];
+      bestDistances[part] = distance;
+    }
+    if (std::ranges::find(goesOn, true) == goesOn.end()) break;
   }
-  Set(tr, now, bestDistance);
+  Set(tr, now, bestDistances);
+}
+
+void FitPosition::RestoreBetter(treeInstance& tr) const {
+  const FitPosition now(tr);
+  Distances distances(likelihoods_.size(), 0.0);
+  for (std::size_t part = 0; part < distances.size(); ++part) {
+    if (now.likelihoods_[part] < likelihoods_[part]) distances[part] = kBack;
+  }
+  Set(tr, now, distances);
+}
+
+void FitPosition::Restore(treeInstance& tr) const {
+  Set(tr, *this, Distances(likelihoods_.size(), 0.0));
 }
 
 }  // namespace tarpan

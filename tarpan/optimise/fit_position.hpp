@@ -6,18 +6,32 @@
 
 namespace tarpan {
 
-// Where a fit stands: branch lengths and parameters.
+// The log likelihoods of those parts of the data that have nothing in common but the tree: the
+// partitions, when they have their own branch lengths, else all data together.
+std::vector<double> LikelihoodsOfParts(const treeInstance& tr);
+
+// Where a fit stands: branch lengths and parameters. The fit of each part can be judged and put
+// back on its own.
 class FitPosition {
  public:
   explicit FitPosition(const treeInstance& tr);
 
-  // Goes on in the direction in which the tree has come from here, for as long as it gets better.
-  // Lengths and parameters can stand in for each other, so that one at a time they move slowly. All
-  // vectors and `likelihood` are up to date, before and afterwards.
+  const std::vector<double>& Likelihoods() const { return likelihoods_; }  // of the parts
+
+  // Whether the branch lengths of the tree are the same as here, or differ by less than the data
+  // can tell. A fit that has come so close will end here.
+  bool IsNear(const treeInstance& tr) const;
+
+  // Goes on in the direction in which the tree has come from here, each part for as long as it gets
+  // better. Lengths and parameters can stand in for each other, so that one at a time they move
+  // slowly. All vectors and `likelihood` are up to date, before and afterwards.
   void GoOn(treeInstance& tr) const;
 
-  // Puts the tree back here and evaluates it.
-  void Restore(treeInstance& tr) const { Set(tr, *this, 0.0); }
+  // Puts those parts of the tree back here that were better here, and evaluates it.
+  void RestoreBetter(treeInstance& tr) const;
+
+  // Puts the whole tree back here and evaluates it.
+  void Restore(treeInstance& tr) const;
 
  private:
   struct PartitionPosition {
@@ -25,9 +39,12 @@ class FitPosition {
     double alpha;
     double invariantProportion;
   };
+  // Of each part: -1 is here, 0 is `now`, and more lies beyond.
+  using Distances = std::vector<double>;
 
-  double Set(treeInstance& tr, const FitPosition& now, double distance) const;
+  void Set(treeInstance& tr, const FitPosition& now, const Distances& distances) const;
 
+  std::vector<double> likelihoods_;
   std::vector<double> z_;
   std::vector<PartitionPosition> partitions_;
 };

@@ -1,6 +1,7 @@
 #include "tarpan/run/inference.hpp"
 
 #include <algorithm>
+#include <cstdint>
 #include <vector>
 
 #include "tarpan/base/console.hpp"
@@ -21,6 +22,7 @@
 #include "tarpan/search/thorough_search.hpp"
 #include "tarpan/start/model_fit.hpp"
 #include "tarpan/start/starting_tree.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
 
 namespace tarpan {
 namespace {
@@ -108,13 +110,11 @@ void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& 
       run, tr.likelihood);
   sprState state;
   state.Thorough = true;
-  const double before = tr.likelihood;
+  const std::uint64_t before = HashOfTopology(tr);
   treeOptimizeThorough(tr, state, 1, kMostNodes);
   evaluateGenericInitrav(tr, tr.start);
   // The model was fitted to the tree as it was.
-  if (tr.likelihood > before + adef.likelihoodEpsilon) {
-    FitModel(tr, adef, false, false, adef.likelihoodEpsilon);
-  }
+  if (HashOfTopology(tr) != before) FitModel(tr, adef, false, false, adef.likelihoodEpsilon);
   printBothOpen("Final GAMMA-based Score of best tree %f\n\n", tr.likelihood);
 }
 

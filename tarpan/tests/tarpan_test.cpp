@@ -158,15 +158,21 @@ TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
 
 struct PeakCase {
   std::string name, model, finalModel, alignment;
+  std::vector<std::string> options = {};
 };
 class PeakTest : public TarpanTest, public testing::WithParamInterface<PeakCase> {};
 
 TEST_P(PeakTest, ScoresTheBestTreeAsAFitToItDoes) {
   Write("a.phy", GetParam().alignment);
-  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-m", GetParam().model, "-p", "1", "-n", "r"});
+  Write("genes", "DNA, one = 1-10\nDNA, two = 11-20\n");
+  const auto runTarpan = [&](std::vector<std::string> command) {
+    command.insert(command.end(), GetParam().options.begin(), GetParam().options.end());
+    return Tarpan(command);
+  };
+  const Outcome run = runTarpan({"tarpanHPC-SSE3", "-m", GetParam().model, "-p", "1", "-n", "r"});
   ASSERT_EQ(run.status, 0) << run.output;
-  const Outcome fit = Tarpan({"tarpanHPC-SSE3", "-f", "e", "-t", "Tarpan_bestTree.r", "-m",
-                              GetParam().finalModel, "-n", "fit"});
+  const Outcome fit = runTarpan({"tarpanHPC-SSE3", "-f", "e", "-t", "Tarpan_bestTree.r", "-m",
+                                 GetParam().finalModel, "-n", "fit"});
   EXPECT_LT(FinalLikelihood(fit.output), 0.0);
   EXPECT_NEAR(ScoreOfBestTree(run.output), FinalLikelihood(fit.output), 0.1);
 }
@@ -200,7 +206,25 @@ INSTANTIATE_TEST_SUITE_P(
                              "f -11-000-\n"
                              "g 01010-01\n"
                              "h 0--10--1\n"
-                             "i 0101101-\n"}),
+                             "i 0101101-\n"},
+                    PeakCase{"FastSitesOnLongBranches", "GTRGAMMA", "GTRGAMMA",
+                             "6 18\n"
+                             "a GCAGCGGTATCCAAAGAG\n"
+                             "b CCAGCGGTATCCTAAGAG\n"
+                             "c TCAGCGGTCTCCGAAGAG\n"
+                             "d GCAGCGGTATCCTAAGAG\n"
+                             "e GCAGCGGTATCCAAAGAG\n"
+                             "f GCAGCGGTCTCCCAAGAG\n"},
+                    PeakCase{"PeaksOfEachPartition",
+                             "GTRGAMMA",
+                             "GTRGAMMA",
+                             "5 20\n"
+                             "a CACACC-GATAGC-CAC-GC\n"
+                             "b CACAC-AAA-AGC-CACTGC\n"
+                             "c CACACCACATA-A-CATTGC\n"
+                             "d CACACCAC-TA-CT-ATGGA\n"
+                             "e C-CACCACATAGCGCACTGC\n",
+                             {"-q", "genes", "-M"}}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {

@@ -1,0 +1,184 @@
+#include "tarpan/optimise/other_starts.hpp"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "tarpan/base/random.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/models/gamma_categories.hpp"
+#include "tarpan/models/invariant_sites.hpp"
+#include "tarpan/models/model_start.hpp"
+#include "tarpan/optimise/fit_position.hpp"
+#include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/protein_gtr_file.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+
+namespace tarpan {
+namespace {
+
+constexpr double kFirstSmoothing = 0.25;
+
+// A fit that is to become better than the one that the tree has now. Afterwards the tree has the
+// better one, part by part.
+class Challenge {
+ public:
+  Challenge(treeInstance& tr, const FitLimits& limits) : tr_(tr), limits_(limits), best_(tr) {}
+
+  // To be called once the tree has its new start. Takes the model as it is until better lengths are
+  // found for it.
+  void FitLengthsFirst() {
+    constexpr int kSteps = 8;
+    evaluateGenericInitrav(tr_, tr_.start);
+    Contest contest = Begin();
+    for (int step = 0; step < kSteps; ++step) {
+      treeEvaluate(tr_, 1.0 / kSteps);
+      if (!contest.MayBeWon(tr_)) break;
+    }
+    if (IsBetter()) RunRounds(tr_, limits_);
+  }
+
+  // The same, but fits everything from the beginning.
+  void FitAll() {
+    evaluateGenericInitrav(tr_, tr_.start);
+    treeEvaluate(tr_, kFirstSmoothing);
+    Contest contest = Begin();
+    RunRounds(tr_, limits_, &contest);
+  }
+
+  bool IsBetter() const {
+    return AnyPart([&](double now, double best) { return now > best + limits_.likelihoodEpsilon; });
+  }
+  // Whether it has led to another place.
+  bool IsElsewhere() const {
+    constexpr double kFar = 0.5;  // log units, when the fit may have been given up on its way
+    return !best_.IsNear(tr_) &&
+           AnyPart([](double now, double best) { return std::abs(now - best) > kFar; });
+  }
+
+  void End() { best_.RestoreBetter(tr_); }
+
+ private:
+  Contest Begin() const { return {best_, tr_, limits_.likelihoodEpsilon}; }
+
+  template <class Condition>
+  bool AnyPart(const Condition& condition) const {
+    const std::vector<double> now = LikelihoodsOfParts(tr_);
+    for (std::size_t part = 0; part < now.size(); ++part) {
+      if (condition(now[part], best_.Likelihoods()[part])) return true;
+    }
+    return false;
+  }
+
+  treeInstance& tr_;
+  const FitLimits& limits_;
+  FitPosition best_;
+};
+
+// Makes some branches short and others long.
+void DrawLengths(treeInstance& tr, std::int64_t& seed) {
+  constexpr double kShortest = 0.005, kLongest = 2.0;
+  for (treeNode& p : tr.storage.nodes) {
+    if (p.back == nullptr || p.back < &p) continue;  // each branch once
+    const double length = kShortest * std::pow(kLongest / kShortest, randum(seed));
+    std::fill_n(p.z, tr.numBranches, std::exp(-length));
+    std::copy_n(p.z, tr.numBranches, p.back->z);
+  }
+}
+
+void SetRateHeterogeneity(treeInstance& tr, double alpha, double invariantProportion) {
+  for (partitionInfo& partition : tr.partitionData) {
+    partition.alpha = alpha;
+    partition.gammaRates = makeGammaCats(alpha);
+    if (tr.rateHetModel == GAMMA_I) partition.invariantProportion = invariantProportion;
+  }
+}
+
+// Large rate matrices take too long to be fitted again and again.
+bool HasLargeRateMatrix(const treeInstance& tr) {
+  constexpr std::size_t kMostRates = 21;
+  return std::ranges::any_of(tr.partitionData, [&](const partitionInfo& partition) {
+    const bool isFixed =
+        partition.dataType == AA_DATA
+            ? partition.protModels != GTR && partition.protModels != GTR_UNLINKED
+            : partition.dataType == GENERIC_32 && tr.multiStateModel != GTR_MULTI_STATE;
+    return !isFixed && partition.substitutionRates.size() > kMostRates;
+  });
+}
+
+}  // namespace
+
+void TryDefaults(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
+  if (HasLargeRateMatrix(tr)) return;
+  limits.keepsSiteModels = true;
+  Challenge challenge(tr, limits);
+  ResetParameters(tr, adef);
+  resetBranches(tr);
+  challenge.FitAll();
+  challenge.End();
+}
+
+// Slow sites and invariable ones can explain the same data, so the likelihood often has a second
+// peak where there are no invariable sites.
+void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
+  const double before = tr.likelihood;
+  Challenge challenge(tr, limits);
+  ResetParameters(tr, adef);
+  for (partitionInfo& partition : tr.partitionData) partition.invariantProportion = INVAR_MIN;
+  resetBranches(tr);
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, kFirstSmoothing);
+  limits.keepsInvariableSites = true;
+  RunRounds(tr, limits);
+  limits.keepsInvariableSites = false;
+  RunRounds(tr, limits);
+  const double reached = tr.likelihood;
+  challenge.End();
+  if (tr.likelihood > reached) printAAmatrix(tr, tr.likelihood - std::min(before, reached));
+}
+
+// The likelihood can have several peaks. Few fast sites on long branches explain much the same as
+// equal sites on short ones. And on a tree that the data speak against, a branch that has shrunk to
+// nothing hides what its neighbours could do.
+void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
+  struct RateHeterogeneity {
+    double alpha, invariantProportion;
+  };
+  constexpr std::array<RateHeterogeneity, 2> kExtremes = {{{30.0, 0.5}, {0.03, INVAR_MIN}}};
+  constexpr int kMostStarts = 20;
+  constexpr int kWantedReturns = 5;  // starts that led to the best place known
+  constexpr double kLong = 0.4;      // a branch value
+  limits.keepsSiteModels = true;
+  const bool keepsModel = tr.rateHetModel == CAT || HasLargeRateMatrix(tr);
+  std::int64_t seed = 12345;
+  int returns = 0, others = 0;
+  for (int start = 0; start < kMostStarts && returns < kWantedReturns + others; ++start) {
+    Challenge challenge(tr, limits);
+    if (start == 0) {
+      std::ranges::fill(tr.storage.z, kLong);
+    } else {
+      DrawLengths(tr, seed);
+    }
+    if (start % 2 == 0 || keepsModel) {
+      challenge.FitLengthsFirst();
+    } else {
+      const RateHeterogeneity& rates = kExtremes[start / 2 % kExtremes.size()];
+      ResetParameters(tr, adef);
+      SetRateHeterogeneity(tr, rates.alpha, rates.invariantProportion);
+      challenge.FitAll();
+    }
+    if (challenge.IsBetter()) {
+      returns = 0;
+    } else if (challenge.IsElsewhere()) {
+      ++others;
+    } else {
+      ++returns;
+    }
+    challenge.End();
+  }
+}
+
+}  // namespace tarpan

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "tarpan/optimise/fit_rounds.hpp"
+#include "tarpan/records/settings.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Fits the model and the lengths anew from their defaults, and keeps that if it is better.
+void TryDefaults(treeInstance& tr, const analysisDef& adef, FitLimits limits);
+
+// The same from a model without invariable sites, which come in only at the end.
+void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLimits limits);
+
+// The same from other lengths and gamma shapes, drawn until several have brought nothing new.
+void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits);
+
+}  // namespace tarpan
