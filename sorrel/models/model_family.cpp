@@ -13,6 +13,7 @@ constexpr const char* kOneRate = "000000";
 constexpr const char* kOneRatio = "010010";
 constexpr const char* kTwoRatios = "010020";
 constexpr const char* kF84Rates = "F84";
+constexpr int kSmallData = 2000;  // characters of different sites: hundreds of fits take seconds
 
 // Only their ratios count.
 std::array<double, 6> Exchangeabilities(const Subst_Model& model) {
@@ -89,7 +90,8 @@ std::vector<std::string> SimplerRates(const std::string& rates) {
 ModelFamily::ModelFamily(const Subst_Model& full, const Compressed_Align& data)
     : base_(full),
       full_{RatesOf(full), FrequenciesOf(full), full.optim.opt_alpha && full.n_rate_classes > 1,
-            full.optim.opt_pinvar} {
+            full.optim.opt_pinvar},
+      hasSmallData_(data.n_patterns * data.n_taxa <= kSmallData) {
   if (full_.frequencies != BaseFrequencies::kEstimated) return;
   CountFrequencies(data, base_);
 }
@@ -113,6 +115,23 @@ std::vector<ModelShape> ModelFamily::ContainedIn(const ModelShape& shape) const 
   }
   if (shape.alpha) add([](ModelShape& simpler) { simpler.alpha = false; });
   if (shape.pinvar) add([](ModelShape& simpler) { simpler.pinvar = false; });
+  return contained;
+}
+
+std::vector<ModelShape> ModelFamily::MergedRatesOf(const ModelShape& shape) const {
+  const bool hasOthers =
+      shape.frequencies == BaseFrequencies::kEstimated || shape.alpha || shape.pinvar;
+  if (!hasSmallData_ || hasOthers || shape.rates.empty() || shape.rates == kF84Rates) return {};
+  std::vector<ModelShape> contained;
+  const char last = std::ranges::max(shape.rates);
+  for (char merged = '1'; merged <= last; ++merged) {
+    for (char into = '0'; into < merged; ++into) {
+      // The numbers stay in the order in which they first occur.
+      for (char& rate : contained.emplace_back(shape).rates) {
+        rate = rate == merged ? into : rate > merged ? rate - 1 : rate;
+      }
+    }
+  }
   return contained;
 }
 

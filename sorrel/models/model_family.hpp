@@ -35,6 +35,9 @@ class ModelFamily {
   const ModelShape& Full() const { return full_; }
   // The most general ones; through them all that have a name are reached.
   std::vector<ModelShape> ContainedIn(const ModelShape& shape) const;
+  // Those in which two more exchangeabilities are the same. There are none where hundreds of fits
+  // would take long: on large data, and beside other parameters.
+  std::vector<ModelShape> MergedRatesOf(const ModelShape& shape) const;
 
   // The same for every model of these data: no parameter, equal frequencies, equal rates.
   Subst_Model Plain() const;
@@ -50,6 +53,7 @@ class ModelFamily {
 
   Subst_Model base_;
   ModelShape full_;
+  bool hasSmallData_;
 };
 
 }  // namespace sorrel

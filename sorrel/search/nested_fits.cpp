@@ -97,6 +97,14 @@ class NestedFits {
     Fit result = CurrentFit();
     for (std::size_t i = 1; i < starts.size(); ++i) TryFrom(starts[i], result);
     if (result.lnL > inherited + kWorthwhile) TryFrom({result.model, start_}, result);
+    // On few sites there are many peaks, and any of these models may have found a higher one.
+    for (const ModelShape& contained : family_.MergedRatesOf(shape)) {
+      const Fit& fit = FitOf(contained);
+      if (fit.lnL <= result.lnL) continue;
+      Enter({family_.Extend(fit.model, shape), fit.lengths});
+      Climb();
+      result = CurrentFit();
+    }
     return fits_.emplace(shape, std::move(result)).first->second;
   }
 

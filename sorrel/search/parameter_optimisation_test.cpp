@@ -115,6 +115,24 @@ TEST(RoundOptimizeTest, ContinuesVeryLongLengthsWithInvariableSites) {
   EXPECT_GT(lnLWith(0.2), lnLWith(0.0) - 0.01);
 }
 
+// On so few sites, six free rates lead to a lower peak than two.
+TEST(RoundOptimizeTest, FitsSixRatesNoWorseThanAnyThatAreMerged) {
+  const std::vector<Seq_Record> sequences{{"a", "GTAGAAAGGGAC", {}}, {"b", "GTAGAAAGGAAG", {}},
+                                          {"c", "GTAGAAAAAGAG", {}}, {"d", "GTAGAAAGGGAT", {}},
+                                          {"e", "GTAGAAAGGGAG", {}}, {"f", "GTAGAAAGGGAG", {}}};
+  const auto lnLWith = [&](const std::string& rates) {
+    Analysis analysis = MakeAnalysis(sequences, kCustom, 1);
+    Subst_Model& model = *analysis.options->model;
+    model.optim.opt_topo = false;
+    model.custom_string = rates;
+    Init_Model(*analysis.data, model);
+    const auto tree = TreeFor(analysis, "(a:0.1,b:0.1,((c:0.1,f:0.1):0.1,(d:0.1,e:0.1):0.1):0.1)");
+    Round_Optimize(*tree, 100);
+    return tree->c_lnL;
+  };
+  EXPECT_GT(lnLWith("012345"), lnLWith("010220") - 0.01);
+}
+
 struct Fit {
   Model_Code code;
   int rateClasses;
