@@ -13,7 +13,7 @@
 #include "tarpan/likelihood/gap_choice.hpp"
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
-#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/optimise/other_starts.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/start/tree_reader.hpp"
 #include "tarpan/trees/newick_writer.hpp"
@@ -31,8 +31,7 @@ void FitTree(treeInstance& tr, const analysisDef& adef, bool isFirst) {
     return;
   }
   if (isFirst) readBinaryModel(tr);
-  evaluateGenericInitrav(tr, tr.start);
-  treeEvaluate(tr, 2.0);
+  FitLengthsOnly(tr);
 }
 
 std::string TextWithLengths(const treeInstance& tr, const analysisDef& adef) {

@@ -16,6 +16,7 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/replicates.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/other_starts.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/start/tree_reader.hpp"
 #include "tarpan/trees/taxa_of_trees.hpp"
@@ -25,7 +26,7 @@ namespace {
 
 void ReadAndFit(std::FILE* file, treeInstance& tr, analysisDef& adef) {
   treeReadLen(file, tr, adef, true);
-  treeEvaluate(tr, 2.0);
+  FitLengthsOnly(tr);
 }
 
 // The log likelihoods of the present tree for the replicates, which are the same for every tree.

@@ -11,6 +11,7 @@
 #include "tarpan/models/gamma_categories.hpp"
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/models/reversible_model.hpp"
+#include "tarpan/optimise/other_starts.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
@@ -101,6 +102,26 @@ TEST(ModelOptimisationTest, FindsTheHighestPeakOfLengthsOnAWrongTree) {
     modOpt(tr, {}, true, false, 0.01);
     const double fitted = tr.likelihood;
     for (const double z : {0.4, 0.6, 0.8, 0.99}) {
+      std::ranges::fill(tr.storage.z, z);
+      evaluateGenericInitrav(tr, tr.start);
+      treeEvaluate(tr, 1.0);
+      EXPECT_LT(tr.likelihood, fitted + 0.1) << "seed " << seed << ", from " << z;
+    }
+  }
+}
+
+TEST(ModelOptimisationTest, FindsTheHighestPeakOfLengthsForAGivenModel) {
+  OneThread threads;
+  for (const unsigned seed : {4, 8, 59}) {
+    treeInstance tr =
+        MakeExampleTree(threads, {.taxa = 12, .patterns = 60, .gaps = 0.0, .seed = seed});
+    std::mt19937 random(seed + 100);
+    LinkRandomTree(tr, random);
+    initModel(tr, {});
+    resetBranches(tr);
+    FitLengthsOnly(tr);
+    const double fitted = tr.likelihood;
+    for (const double z : {0.4, 0.6, 0.8, 0.9, 0.99}) {
       std::ranges::fill(tr.storage.z, z);
       evaluateGenericInitrav(tr, tr.start);
       treeEvaluate(tr, 1.0);

@@ -28,9 +28,8 @@ class Challenge {
  public:
   Challenge(treeInstance& tr, const FitLimits& limits) : tr_(tr), limits_(limits), best_(tr) {}
 
-  // To be called once the tree has its new start. Takes the model as it is until better lengths are
-  // found for it.
-  void FitLengthsFirst() {
+  // To be called once the tree has its new start. Fits the lengths to the model as it is.
+  void FitLengths() {
     constexpr int kSteps = 8;
     evaluateGenericInitrav(tr_, tr_.start);
     Contest contest = Begin();
@@ -38,10 +37,9 @@ class Challenge {
       treeEvaluate(tr_, 1.0 / kSteps);
       if (!contest.MayBeWon(tr_)) break;
     }
-    if (IsBetter()) RunRounds(tr_, limits_);
   }
 
-  // The same, but fits everything from the beginning.
+  // The same, but fits everything.
   void FitAll() {
     evaluateGenericInitrav(tr_, tr_.start);
     treeEvaluate(tr_, kFirstSmoothing);
@@ -88,6 +86,36 @@ void DrawLengths(treeInstance& tr, std::int64_t& seed) {
     std::copy_n(p.z, tr.numBranches, p.back->z);
   }
 }
+
+void DrawStart(treeInstance& tr, int start, std::int64_t& seed) {
+  constexpr double kLong = 0.4;  // a branch value
+  if (start == 0) {
+    std::ranges::fill(tr.storage.z, kLong);
+  } else {
+    DrawLengths(tr, seed);
+  }
+}
+
+// Tells when there have been enough starts: the more other places they lead to, the more it takes.
+class StartCount {
+ public:
+  explicit StartCount(int wantedReturns) : wantedReturns_(wantedReturns) {}
+  bool IsEnough() const { return returns_ >= wantedReturns_ + others_; }
+  void Add(const Challenge& challenge) {
+    if (challenge.IsBetter()) {
+      returns_ = 0;
+    } else if (challenge.IsElsewhere()) {
+      ++others_;
+    } else {
+      ++returns_;
+    }
+  }
+
+ private:
+  int wantedReturns_;
+  int returns_ = 0;  // to the best place known
+  int others_ = 0;
+};
 
 void SetRateHeterogeneity(treeInstance& tr, double alpha, double invariantProportion) {
   for (partitionInfo& partition : tr.partitionData) {
@@ -149,34 +177,39 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
   };
   constexpr std::array<RateHeterogeneity, 2> kExtremes = {{{30.0, 0.5}, {0.03, INVAR_MIN}}};
   constexpr int kMostStarts = 20;
-  constexpr int kWantedReturns = 5;  // starts that led to the best place known
-  constexpr double kLong = 0.4;      // a branch value
   limits.keepsSiteModels = true;
   const bool keepsModel = tr.rateHetModel == CAT || HasLargeRateMatrix(tr);
   std::int64_t seed = 12345;
-  int returns = 0, others = 0;
-  for (int start = 0; start < kMostStarts && returns < kWantedReturns + others; ++start) {
+  StartCount count(5);
+  for (int start = 0; start < kMostStarts && !count.IsEnough(); ++start) {
     Challenge challenge(tr, limits);
-    if (start == 0) {
-      std::ranges::fill(tr.storage.z, kLong);
-    } else {
-      DrawLengths(tr, seed);
-    }
+    DrawStart(tr, start, seed);
     if (start % 2 == 0 || keepsModel) {
-      challenge.FitLengthsFirst();
+      challenge.FitLengths();
+      if (challenge.IsBetter()) RunRounds(tr, limits);
     } else {
       const RateHeterogeneity& rates = kExtremes[start / 2 % kExtremes.size()];
       ResetParameters(tr, adef);
       SetRateHeterogeneity(tr, rates.alpha, rates.invariantProportion);
       challenge.FitAll();
     }
-    if (challenge.IsBetter()) {
-      returns = 0;
-    } else if (challenge.IsElsewhere()) {
-      ++others;
-    } else {
-      ++returns;
-    }
+    count.Add(challenge);
+    challenge.End();
+  }
+}
+
+void FitLengthsOnly(treeInstance& tr) {
+  constexpr int kMostStarts = 10;
+  const FitLimits limits = {.maxCategories = 1, .likelihoodEpsilon = 0.01};
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 2.0);
+  std::int64_t seed = 12345;
+  StartCount count(2);
+  for (int start = 0; start < kMostStarts && !count.IsEnough(); ++start) {
+    Challenge challenge(tr, limits);
+    DrawStart(tr, start, seed);
+    challenge.FitLengths();
+    count.Add(challenge);
     challenge.End();
   }
 }

@@ -15,4 +15,7 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLim
 // The same from other lengths and gamma shapes, drawn until several have brought nothing new.
 void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits);
 
+// Fits the branch lengths to the model as it is, from several starts.
+void FitLengthsOnly(treeInstance& tr);
+
 }  // namespace tarpan
