@@ -99,8 +99,6 @@ bool MovingBranches::Take(nodeptr p) {
   return moves;
 }
 
-void update(treeInstance& tr, nodeptr p) { UpdateBranch(tr, SharedTree(), p); }
-
 void SmoothBranches(treeInstance& tr, std::span<const nodeptr> branches, int passes,
                     double smallestMove) {
   RepeatRounds(tr, passes, kAllSets, [&] {

@@ -25,14 +25,10 @@ class MovingBranches {
   std::vector<std::uint8_t> moves_;  // by the place of a branch's ends among the nodes
 };
 
-// One Newton step on the branch between p and p->back, for every set of branch lengths that hasn't
-// converged.
-void update(treeInstance& tr, nodeptr p);
-
 inline constexpr double kSmallestMove = 0.00001;  // of a branch value; less counts as none
 
-// Up to `passes` rounds of `update` on these branches, until none moves that far. Vectors are left
-// as they are.
+// Up to `passes` rounds of one Newton step on each of these branches, until none moves that far.
+// Vectors are left as they are.
 void SmoothBranches(treeInstance& tr, std::span<const nodeptr> branches, int passes,
                     double smallestMove = kSmallestMove);
 
