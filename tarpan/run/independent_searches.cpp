@@ -9,21 +9,27 @@
 namespace tarpan {
 namespace {
 
-// What the vectors of a whole tree take.
-double BytesOfVectors(const treeInstance& tr) {
+// Numbers in the vector of a node.
+double LengthOfVector(const treeInstance& tr) {
   const int rates = tr.rateHetModel == CAT ? 1 : kGammaCategories;
-  double numbers = 0.0;
+  double length = 0.0;
   for (const partitionInfo& partition : tr.partitionData) {
-    numbers += static_cast<double>(partition.Width()) * partition.states * rates;
+    length += static_cast<double>(partition.Width()) * partition.states * rates;
   }
-  return numbers * tr.mxtips * sizeof(double);
+  return length;
 }
 
-// How many trees there is room for.
-int CountCopies(const treeInstance& tr) {
+// There must be memory for the trees, and so much work for each thread of a team that it is worth
+// the time in which they wait for each other.
+TeamLimits LimitTeams(const treeInstance& tr) {
   constexpr double kMostBytes = 4e9;
-  const double fitting = kMostBytes / std::max(BytesOfVectors(tr), 1.0);
-  return static_cast<int>(std::min<double>(tr.threads.Threads(), fitting));
+  constexpr double kLeastNumbers = 2'000;  // of a vector
+  const double length = std::max(LengthOfVector(tr), 1.0);
+  const auto limit = [&](double most) {
+    return static_cast<int>(std::clamp<double>(most, 1.0, tr.threads.Threads()));
+  };
+  return {.teams = limit(kMostBytes / (length * tr.mxtips * sizeof(double))),
+          .threads = limit(length / kLeastNumbers)};
 }
 
 // The tree of one team.
@@ -36,12 +42,12 @@ struct Workplace {
   analysisDef adef;
 };
 
-void RunOnCopies(treeInstance& tr, const analysisDef& adef, int copies, int count,
+void RunOnCopies(treeInstance& tr, const analysisDef& adef, const TeamLimits& most, int count,
                  const IndependentSearch& search) {
   const analysisDef settings = adef;  // a search may change the caller's
   tr.shares.clear();                  // makes room
-  std::vector<std::unique_ptr<Workplace>> workplaces(copies);
-  RunItemsInTeams(tr.threads, copies, count, [&](JobTeam& team, int teamNumber, int number) {
+  std::vector<std::unique_ptr<Workplace>> workplaces(most.teams);
+  RunItemsInTeams(tr.threads, most, count, [&](JobTeam& team, int teamNumber, int number) {
     std::unique_ptr<Workplace>& own = workplaces[teamNumber];
     if (!own) own = std::make_unique<Workplace>(tr, settings, team);
     search(own->tr, own->adef, number);
@@ -54,9 +60,9 @@ void RunOnCopies(treeInstance& tr, const analysisDef& adef, int copies, int coun
 
 void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool areSilent,
                             const IndependentSearch& search) {
-  const int copies = areSilent ? std::min(CountCopies(tr), count) : 1;
-  if (copies > 1) {
-    RunOnCopies(tr, adef, copies, count, search);
+  const TeamLimits most = LimitTeams(tr);
+  if (areSilent && most.teams > 1) {
+    RunOnCopies(tr, adef, most, count, search);
     return;
   }
   for (int number = 0; number < count; ++number) search(tr, adef, number);

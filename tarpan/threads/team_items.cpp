@@ -10,8 +10,8 @@ namespace {
 
 class TeamItems {
  public:
-  TeamItems(int threads, int mostTeams, int count, const TeamItem& item)
-      : threads_(threads), mostTeams_(mostTeams), count_(count), item_(item) {}
+  TeamItems(const TeamLimits& most, int count, const TeamItem& item)
+      : most_(most), count_(count), item_(item) {}
 
   // The part of one thread.
   void Work() {
@@ -30,7 +30,8 @@ class TeamItems {
   void WorkOnItems(JobTeam& jobs, int number);
   JobTeam* ChooseTeam();
 
-  const int threads_, mostTeams_, count_;
+  const TeamLimits most_;
+  const int count_;
   const TeamItem& item_;
   std::atomic<int> next_ = 0;
   std::mutex mutex_;
@@ -40,8 +41,8 @@ class TeamItems {
 void TeamItems::LeadTeam() {
   std::unique_lock lock(mutex_);
   const int number = static_cast<int>(teams_.size());
-  if (number == mostTeams_ || next_ >= count_) return;
-  Team& own = teams_.emplace_back(threads_);
+  if (number == most_.teams || next_ >= count_) return;
+  Team& own = teams_.emplace_back(most_.threads);
   lock.unlock();
   std::exception_ptr error;
   try {
@@ -56,12 +57,12 @@ void TeamItems::LeadTeam() {
   if (error) std::rethrow_exception(error);
 }
 
-// The smallest one, for a thread that has no item, or none when all are closed.
+// The smallest one, for a thread that has no item, or none when all are full or closed.
 JobTeam* TeamItems::ChooseTeam() {
   const std::lock_guard lock(mutex_);
   Team* smallest = nullptr;
   for (Team& team : teams_) {
-    if (team.threads == 0) continue;
+    if (team.threads == 0 || team.threads == most_.threads) continue;
     if (smallest == nullptr || team.threads < smallest->threads) smallest = &team;
   }
   if (smallest == nullptr) return nullptr;
@@ -71,8 +72,8 @@ JobTeam* TeamItems::ChooseTeam() {
 
 }  // namespace
 
-void RunItemsInTeams(JobRunner& threads, int mostTeams, int count, const TeamItem& item) {
-  TeamItems items(threads.Threads(), mostTeams, count, item);
+void RunItemsInTeams(JobRunner& threads, const TeamLimits& most, int count, const TeamItem& item) {
+  TeamItems items(most, count, item);
   threads.Run([&](int /*thread*/) { items.Work(); });
 }
 

@@ -17,7 +17,7 @@ TEST(TeamItemsTest, RunsEachItemOnce) {
   WorkerThreads threads(4);
   for (const int teams : {1, 2, 4}) {
     std::vector<int> done(500, 0);
-    RunItemsInTeams(threads, teams, 500, [&](JobTeam& team, int teamNumber, int item) {
+    RunItemsInTeams(threads, {teams, 4}, 500, [&](JobTeam& team, int teamNumber, int item) {
       ASSERT_LT(teamNumber, teams);
       ++done[item];
       team.TakeInThreads();
@@ -31,9 +31,9 @@ TEST(TeamItemsTest, RunsEachItemOnce) {
 
 TEST(TeamItemsTest, FreeThreadsJoinTheTeamsThatStillWork) {
   WorkerThreads threads(5);
-  RunItemsInTeams(threads, 5, 3, [&](JobTeam& team, int /*teamNumber*/, int item) {
-    // The last one ends when all others have come to help.
-    while (item == 2 && team.Threads() < 5) team.TakeInThreads();
+  RunItemsInTeams(threads, {5, 4}, 3, [&](JobTeam& team, int /*teamNumber*/, int item) {
+    // The last one ends when it has as much help as it may.
+    while (item == 2 && team.Threads() < 4) team.TakeInThreads();
   });
 }
 
@@ -44,7 +44,7 @@ TEST(TeamItemsTest, NothingBeginsAfterAFailure) {
     ++begun;
     throw std::runtime_error("full");
   };
-  EXPECT_THROW(RunItemsInTeams(threads, 2, 100, fail), std::runtime_error);
+  EXPECT_THROW(RunItemsInTeams(threads, {2, 2}, 100, fail), std::runtime_error);
   EXPECT_LE(begun, 2);
 }
 
