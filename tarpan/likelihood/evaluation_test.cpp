@@ -7,6 +7,7 @@
 
 #include "common/testing/matrix_exponential.hpp"
 #include "tarpan/likelihood/gap_choice.hpp"
+#include "tarpan/likelihood/newton.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/records/testing/rate_matrix.hpp"
@@ -282,6 +283,23 @@ TEST(GapChoiceTest, TimesBothWaysUnderGammaAndKeepsTheScore) {
   testing::internal::CaptureStdout();
   testGapped(tr);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+}
+
+// The choice depends on the clock, so the results must not depend on the choice.
+TEST(GapChoiceTest, MakesNoDifferenceToAnyDigit) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 20, .gaps = 0.5});
+  const auto compute = [&](bool useGappedImplementation) {
+    tr.useGappedImplementation = useGappedImplementation;
+    std::vector<double> results = {evaluateGenericInitrav(tr, tr.start)};
+    for (int node = tr.mxtips + 1; node < 2 * tr.mxtips - 1; ++node) {
+      const nodeptr p = tr.nodep[node];
+      results.push_back(evaluateGeneric(tr, p));
+      results.push_back(makenewzGeneric(tr, p, p->back, {p->z, p->z + 1}, 5, false)[0]);
+    }
+    return results;
+  };
+  EXPECT_EQ(compute(true), compute(false));
 }
 
 }  // namespace
