@@ -180,7 +180,9 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
   limits.keepsSiteModels = true;
   const bool keepsModel = tr.rateHetModel == CAT || HasLargeRateMatrix(tr);
   std::int64_t seed = 12345;
-  StartCount count(5);
+  // A start takes longer with many taxa, while the data say more about the model.
+  constexpr int kManyTaxa = 50;
+  StartCount count(tr.mxtips > kManyTaxa ? 2 : 5);
   for (int start = 0; start < kMostStarts && !count.IsEnough(); ++start) {
     Challenge challenge(tr, limits);
     DrawStart(tr, start, seed);
