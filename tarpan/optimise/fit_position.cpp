@@ -53,6 +53,18 @@ FitPosition::FitPosition(const treeInstance& tr)
 
 bool FitPosition::IsNear(const treeInstance& tr) const {
   constexpr double kShare = 0.1;
+  constexpr double kRateDifference = 0.02;
+  for (std::size_t model = 0; model < partitions_.size(); ++model) {
+    const partitionInfo& partition = tr.partitionData[model];
+    const PartitionPosition& before = partitions_[model];
+    const auto isSame = [&](double now, double rate) {
+      return std::abs(now - rate) <= kShare * rate + kRateDifference;
+    };
+    if (!std::ranges::equal(partition.gammaRates, makeGammaCats(before.alpha), isSame) ||
+        std::abs(partition.invariantProportion - before.invariantProportion) > kRateDifference) {
+      return false;
+    }
+  }
   const double half = 0.5 / tr.fullSites;  // half a change in the whole alignment
   return std::ranges::all_of(markBranches(tr.start->back, tr.mxtips), [&](nodeptr p) {
     const double* before = &z_[p->z - tr.storage.z.data()];

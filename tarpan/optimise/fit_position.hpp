@@ -18,8 +18,8 @@ class FitPosition {
 
   const std::vector<double>& Likelihoods() const { return likelihoods_; }  // of the parts
 
-  // Whether the branch lengths of the tree are the same as here, or differ by less than the data
-  // can tell. A fit that has come so close will end here.
+  // Whether the branch lengths and the rates among sites are the same as here, or differ by less
+  // than the data can tell. A fit that has come so close will end here.
   bool IsNear(const treeInstance& tr) const;
 
   // Goes on in the direction in which the tree has come from here, each part for as long as it gets
