@@ -13,7 +13,7 @@ constexpr const char* kOneRate = "000000";
 constexpr const char* kOneRatio = "010010";
 constexpr const char* kTwoRatios = "010020";
 constexpr const char* kF84Rates = "F84";
-constexpr int kSmallData = 2000;  // characters of different sites: hundreds of fits take seconds
+constexpr int kSmallData = 5000;  // characters of different sites: hundreds of fits take seconds
 
 // Only their ratios count.
 std::array<double, 6> Exchangeabilities(const Subst_Model& model) {
