@@ -43,6 +43,10 @@ class Challenge {
   void FitAll() {
     evaluateGenericInitrav(tr_, tr_.start);
     treeEvaluate(tr_, kFirstSmoothing);
+    GoOn();
+  }
+  // From where the tree stands now.
+  void GoOn() {
     Contest contest = Begin();
     RunRounds(tr_, limits_, &contest);
   }
@@ -151,7 +155,8 @@ void TryDefaults(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
 
 // Slow sites and invariable ones can explain the same data, so the likelihood often has a second
 // peak where there are no invariable sites.
-void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
+void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, const FitLimits& limits) {
+  constexpr double kNearTheTop = 0.1;  // log units: they come in from there
   const double before = tr.likelihood;
   Challenge challenge(tr, limits);
   ResetParameters(tr, adef);
@@ -159,10 +164,11 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLim
   resetBranches(tr);
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, kFirstSmoothing);
-  limits.keepsInvariableSites = true;
-  RunRounds(tr, limits);
-  limits.keepsInvariableSites = false;
-  RunRounds(tr, limits);
+  FitLimits withoutThem = limits;
+  withoutThem.keepsInvariableSites = true;
+  withoutThem.likelihoodEpsilon = std::max(limits.likelihoodEpsilon, kNearTheTop);
+  RunRounds(tr, withoutThem);
+  challenge.GoOn();
   const double reached = tr.likelihood;
   challenge.End();
   if (tr.likelihood > reached) printAAmatrix(tr, tr.likelihood - std::min(before, reached));

@@ -10,7 +10,7 @@ namespace tarpan {
 void TryDefaults(treeInstance& tr, const analysisDef& adef, FitLimits limits);
 
 // The same from a model without invariable sites, which come in only at the end.
-void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, FitLimits limits);
+void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, const FitLimits& limits);
 
 // The same from other lengths and gamma shapes, drawn until several have brought nothing new.
 void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits);
