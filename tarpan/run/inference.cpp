@@ -64,6 +64,7 @@ class FinalScores {
     }
     Restore(first);
     FitModel(tr_, adef_, wasCat_, wasCat_, adef_.likelihoodEpsilon);
+    fittedTopology_ = HashOfTopology(tr_);
     Keep(first);
     int best = first;
     for (int run = 0; run < adef_.numberOfRuns; ++run) {
@@ -75,6 +76,9 @@ class FinalScores {
     }
     return best;
   }
+
+  // Of the tree that the model was fitted to.
+  std::uint64_t FittedTopology() const { return fittedTopology_; }
 
  private:
   // Branch lengths under CAT have another scale.
@@ -99,9 +103,12 @@ class FinalScores {
   analysisDef& adef_;
   topologyList& trees_;
   bool wasCat_;
+  std::uint64_t fittedTopology_ = 0;
 };
 
-void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& trees, int run) {
+// Goes on from the best of the trees, which needn't be the one that the model was fitted to.
+void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& trees, int run,
+                 std::uint64_t fittedTopology) {
   constexpr int kMostNodes = 10;
   restoreTL(trees, tr, run);
   onlyInitrav(tr, tr.start);
@@ -110,11 +117,11 @@ void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& 
       run, tr.likelihood);
   sprState state;
   state.Thorough = true;
-  const std::uint64_t before = HashOfTopology(tr);
   treeOptimizeThorough(tr, state, 1, kMostNodes);
   evaluateGenericInitrav(tr, tr.start);
-  // The model was fitted to the tree as it was.
-  if (HashOfTopology(tr) != before) FitModel(tr, adef, false, false, adef.likelihoodEpsilon);
+  if (HashOfTopology(tr) != fittedTopology) {
+    FitModel(tr, adef, false, false, adef.likelihoodEpsilon);
+  }
   printBothOpen("Final GAMMA-based Score of best tree %f\n\n", tr.likelihood);
 }
 
@@ -141,7 +148,9 @@ void doInference(treeInstance& tr, analysisDef& adef) {
         "\n\nConducting final model optimizations on all %d trees under GAMMA-based models "
         "....\n\n",
         adef.numberOfRuns);
-    ImproveTree(tr, adef, trees, FinalScores(tr, adef, trees).Compare(best));
+    FinalScores scores(tr, adef, trees);
+    const int highest = scores.Compare(best);
+    ImproveTree(tr, adef, trees, highest, scores.FittedTopology());
     WriteBestTree(tr, adef);
   }
   printBothOpen("Program execution info written to %s\n", infoFile.infoFileName.c_str());

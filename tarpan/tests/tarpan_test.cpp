@@ -196,6 +196,16 @@ INSTANTIATE_TEST_SUITE_P(
                              "f 001001010100\n"
                              "g 001001010011\n"
                              "h 100010110100\n"},
+                    PeakCase{"ModelFittedToAnotherSearch",
+                             "BINCAT",
+                             "BINGAMMA",
+                             "5 12\n"
+                             "a 100001011100\n"
+                             "b 100001011000\n"
+                             "c 000010001100\n"
+                             "d 000000001100\n"
+                             "e 100110011000\n",
+                             {"-#", "3"}},
                     PeakCase{"MovesThatMakeTheTreeWorse", "BINGAMMAI", "BINGAMMAI",
                              "9 8\n"
                              "a 0101-0-1\n"
