@@ -56,7 +56,7 @@ std::vector<double> TimesTransposed(int n, std::span<const double> a, std::span<
 ExpectedHistory::ExpectedHistory(Phylo_Tree& tree)
     : tree_(tree),
       events_(tree.model->n_states * tree.model->n_states),
-      rootStates_(tree.model->n_states),
+      startStates_(tree.model->n_states),
       invariableStates_(tree.model->n_states) {
   const Subst_Model& model = *tree.model;
   std::vector<double> siteWeights;
@@ -96,9 +96,12 @@ void ExpectedHistory::AddEdge(const Phylo_Edge& edge, const std::vector<double>&
     for (int i = 0; i < n * n; ++i) ofClass[i] *= share * model.freqs[i / n];
     const double length = edge.zero_len ? 0.0 : LengthAtRate(edge.len, model.gamma_rates[c]);
     AddPassage(length, ofClass);
-    if (edge.num > 0) continue;  // the model is reversible, so any node can be the root
     PMat(length, model, matrix);
-    for (int i = 0; i < n * n; ++i) rootStates_[i / n] += ofClass[i] * matrix[i];
+    for (int i = 0; i < n * n; ++i) {
+      const double count = ofClass[i] * matrix[i];
+      startStates_[i / n] += count / 3.0;
+      if (!isTip) startStates_[i % n] -= count * 2.0 / 3.0;
+    }
   }
 }
 
@@ -147,7 +150,7 @@ double ExpectedHistory::LnL() const {
       const double rate = model.qmat[i * n + j];
       if (rate != 0.0) sum += events_[i * n + j] * (i == j ? rate : std::log(rate));
     }
-    sum += rootStates_[i] * std::log(model.freqs[i]);
+    sum += startStates_[i] * std::log(model.freqs[i]);
     if (model.invar) sum += invariableStates_[i] * std::log(model.pinvar * model.freqs[i]);
   }
   return model.invar ? sum + variableSites_ * std::log(1.0 - model.pinvar) : sum;

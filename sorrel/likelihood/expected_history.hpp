@@ -36,7 +36,9 @@ class ExpectedHistory {
   Phylo_Tree& tree_;
   std::vector<Passage> passages_;  // class by class, for each edge
   std::vector<double> events_;     // how often a state became another; on the diagonal: its time
-  std::vector<double> rootStates_;
+  // Every edge has a history of its own, from its left end on, that starts with the frequency of a
+  // state. Joining three of them at an inner node takes that of its state away twice.
+  std::vector<double> startStates_;
   std::vector<double> invariableStates_;
   double variableSites_ = 0.0;
 };

@@ -7,6 +7,7 @@
 
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/testing/simulated_data.hpp"
+#include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {
 namespace {
@@ -24,7 +25,15 @@ TEST_P(ExpectedHistoryTest, HasTheSlopesOfTheLikelihood) {
   Analysis analysis = MakeAnalysis(
       Simulate({.taxa = 6, .sites = 90, .alphabet = alphabet, .gaps = 0.05}), code, 4, 0.2);
   analysis.options->model->optim.opt_freqs = alphabet == kNucleotides;
-  const auto tree = RandomTreeFor(analysis);
+  const auto tree = TreeFor(analysis,
+                            "(((taxon0:0.1,taxon1:0.2):0.1,taxon2:0.1):0.05,taxon3:0.1,"
+                            "(taxon4:0.1,taxon5:0.3):0.1)");
+  // A rearrangement turns the edge between the first two nodes towards the base of the tree.
+  Phylo_Node* const tip = &tree->nodes[0];
+  Phylo_Node* const first = tip->v[0];
+  Phylo_Node* const second = tree->nodes[2].v[0];
+  Phylo_Node* const base = tree->nodes[3].v[0];
+  Swap(base, second, first, tip, *tree);
   Lk(*tree, kBothSides);
   const ExpectedHistory history(*tree);
 
