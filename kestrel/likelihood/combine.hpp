@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <utility>
 
 #include "common/simd/lookup.hpp"
 #include "common/simd/pack.hpp"

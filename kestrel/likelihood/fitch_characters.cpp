@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <type_traits>
 
 #include "common/simd/pack.hpp"
 #include "kestrel/likelihood/site_weights.hpp"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "kestrel/base/types.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/likelihood/division_kernels.hpp"

@@ -5,9 +5,9 @@
 
 namespace kestrel {
 
-// ln likelihood of the current state in a slot, under the site weights of its chain's position in
-// the run: the engines whose divisions are touched compute it anew, the others give their last
-// value. 0 when the run leaves the data out.
+// ln likelihood of the current state in a slot, under the site weights of a position in the run:
+// the engines whose divisions are touched compute it anew, the others give their last value. 0 when
+// the run leaves the data out.
 KesFlt LogLike(const ChainState& state, int weightRow);
 
 // The same state under the site weights of another position. Changes nothing.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"

@@ -1,7 +1,6 @@
 #include "kestrel/likelihood/site_sums.hpp"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 

@@ -1,7 +1,6 @@
 #include "kestrel/likelihood/site_weights.hpp"
 
 #include <algorithm>
-#include <numeric>
 #include <span>
 #include <vector>
 

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "kestrel/model/derived_values.hpp"
+#include "kestrel/model/relaxed_clocks.hpp"
 #include "kestrel/records/model_info.hpp"
 
 namespace kestrel {
@@ -85,12 +86,6 @@ void FlagDivisions(const Param& param) {
     // Covarion models have a rate matrix for each category of site rates.
     if (effect == Effect::kRateMatrix || info.numCijkParts > 1) info.cijkTouched = YES;
   }
-}
-
-// Sub-values that are the effective branch lengths of a relaxed clock, by node index.
-bool HasBranchLengths(const Param& param) {
-  return param.paramType == PARAM_CPPEVENTS || param.paramType == PARAM_TK02BRANCHRATES ||
-         param.paramType == PARAM_IGRBRANCHLENS;
 }
 
 bool SameChildren(const TreeNode& a, const TreeNode& b) {
@@ -179,7 +174,7 @@ void ChainCopies::RefreshDerived() {
   for (const int param : changed.params) kestrel::RefreshDerived(params[param], Now());
   for (const Param& param : params) {
     const bool wasChanged = std::ranges::find(changed.params, param.index) != changed.params.end();
-    if (!HasBranchLengths(param) || wasChanged) continue;
+    if (!HasEffectiveLengths(param) || wasChanged) continue;
     if (std::ranges::find(changed.trees, param.treeIndex) == changed.trees.end()) continue;
     kestrel::RefreshDerived(param, Now());
   }
@@ -194,7 +189,7 @@ void ChainCopies::FlagChanges() {
   for (const int number : notes_.params) {
     const Param& param = params[number];
     FlagDivisions(param);
-    if (!HasBranchLengths(param)) continue;
+    if (!HasEffectiveLengths(param)) continue;
     FlagBranches(GetTree(param, slot_, now), GetParamSubVals(param, slot_, now),
                  GetParamSubVals(param, slot_, 1 - now));
     Note(trees, param.treeIndex);
@@ -210,7 +205,7 @@ void ChainCopies::ClearFlags() {
   const int now = Current();
   for (const int tree : notes_.trees) ClearNodeFlags(GetTreeFromIndex(tree, slot_, now));
   for (const int param : notes_.params) {
-    if (HasBranchLengths(params[param])) ClearNodeFlags(GetTree(params[param], slot_, now));
+    if (HasEffectiveLengths(params[param])) ClearNodeFlags(GetTree(params[param], slot_, now));
   }
 }
 

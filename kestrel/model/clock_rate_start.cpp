@@ -7,6 +7,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/derived_values.hpp"
+#include "kestrel/model/relaxed_clocks.hpp"
 #include "kestrel/model/species_trees.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
@@ -55,12 +56,8 @@ RateRange AllowedRange(const std::vector<BinaryTree*>& trees) {
 void KeepBranchRates(int chain) {
   EditableState state(chain, 0);
   for (const Param& param : params) {
-    const bool isIndependent = param.paramType == PARAM_IGRBRANCHLENS;
-    if (!isIndependent && param.paramType != PARAM_TK02BRANCHRATES &&
-        param.paramType != PARAM_CPPEVENTS) {
-      continue;
-    }
-    if (isIndependent) {
+    if (!HasEffectiveLengths(param)) continue;
+    if (param.paramType == PARAM_IGRBRANCHLENS) {
       const ParamRow row = state.Change(param);
       for (const TreeNode* node : state.Tree(param).allDownPass) {
         row.subValues[node->index] = row.values[node->index] * node->length;

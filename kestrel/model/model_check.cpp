@@ -1,7 +1,6 @@
 #include "kestrel/model/model_check.hpp"
 
 #include <algorithm>
-#include <string_view>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"

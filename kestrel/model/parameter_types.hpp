@@ -1,9 +1,5 @@
 #pragma once
 
-#include <initializer_list>
-#include <span>
-#include <string>
-#include <string_view>
 #include <vector>
 
 #include "kestrel/base/types.hpp"

@@ -66,6 +66,11 @@ void SetMeanRate(const Param& param, const ParamRow& row, const TreeNode& node, 
 
 }  // namespace
 
+bool HasEffectiveLengths(const Param& param) {
+  return param.paramType == PARAM_CPPEVENTS || param.paramType == PARAM_TK02BRANCHRATES ||
+         param.paramType == PARAM_IGRBRANCHLENS;
+}
+
 void UpdateCppEvolLength(std::span<const BranchEvents> events, std::span<KesFlt> effectiveLengths,
                          const TreeNode* node, KesFlt baseRate) {
   if (node == nullptr) return;

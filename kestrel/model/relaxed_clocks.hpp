@@ -10,6 +10,9 @@
 
 namespace kestrel {
 
+// The parameter is a relaxed clock: its sub-values are the effective branch lengths, by node index.
+bool HasEffectiveLengths(const Param& param);
+
 // Effective branch lengths of the subtree below `node`, whose upper end has the rate baseRate.
 void UpdateCppEvolLength(std::span<const BranchEvents> events, std::span<KesFlt> effectiveLengths,
                          const TreeNode* node, KesFlt baseRate);

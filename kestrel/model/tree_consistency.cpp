@@ -1,7 +1,6 @@
 #include "kestrel/model/tree_consistency.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <span>
 
 #include "kestrel/base/printing.hpp"

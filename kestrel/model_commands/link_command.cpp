@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <vector>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"

@@ -10,6 +10,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/analysis_setup.hpp"
+#include "kestrel/model/division_models.hpp"
 #include "kestrel/model_commands/parameter_display.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
@@ -42,8 +43,6 @@ std::string List(std::span<const KesFlt> values, int decimals = 2) {
   return text;
 }
 std::string InBrackets(std::span<const KesFlt> values) { return '(' + List(values) + ')'; }
-
-bool IsNucleotide(int dataType) { return dataType == DNA || dataType == RNA; }
 
 void ShowNst(const ModelParams& division) {
   ShowSetting("Nst", division.nst);

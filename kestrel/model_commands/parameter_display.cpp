@@ -5,7 +5,6 @@
 #include <cmath>
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "common/format.hpp"

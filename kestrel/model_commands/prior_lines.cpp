@@ -1,7 +1,6 @@
 #include "kestrel/model_commands/prior_lines.hpp"
 
 #include <algorithm>
-#include <span>
 
 #include "common/format.hpp"
 #include "kestrel/base/settings.hpp"

@@ -1,7 +1,6 @@
 #include "kestrel/model_commands/propset_command.hpp"
 
 #include <algorithm>
-#include <span>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"

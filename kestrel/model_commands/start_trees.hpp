@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "kestrel/base/types.hpp"
 #include "kestrel/records/params.hpp"
 

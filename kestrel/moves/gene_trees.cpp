@@ -1,7 +1,6 @@
 #include "kestrel/moves/gene_trees.hpp"
 
 #include <algorithm>
-#include <vector>
 
 #include "kestrel/model/species_trees.hpp"
 #include "kestrel/moves/clock_steps.hpp"

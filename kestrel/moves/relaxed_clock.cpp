@@ -1,10 +1,8 @@
 #include "kestrel/moves/relaxed_clock.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <span>
-#include <vector>
 
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/moves/value_steps.hpp"

@@ -1,7 +1,6 @@
 #include "kestrel/program/quit_command.hpp"
 
 #include <array>
-#include <tuple>
 #include <utility>
 
 #include "kestrel/base/printing.hpp"

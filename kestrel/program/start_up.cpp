@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <ctime>
-#include <span>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"

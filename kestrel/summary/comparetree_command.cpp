@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <string>
-#include <vector>
 
 #include "common/format.hpp"
 #include "kestrel/base/files.hpp"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/samples/parameter_files.hpp"
