@@ -1,7 +1,6 @@
 #include "tarpan/search/bootstrap_search.hpp"
 
 #include "tarpan/base/random.hpp"
-#include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/search/spr_sweep.hpp"
 
 namespace tarpan {
@@ -25,9 +24,7 @@ class SweepSeries {
 
   // Returns whether the sweep has found a better tree.
   bool Run(int lo, int hi) {
-    recallBestTree(best_, 1, tr_);
-    treeEvaluate(tr_, 1.0);
-    saveBestTree(best_, tr_);
+    FitBestTree(tr_, best_);
     const double previous = tr_.likelihood;
     treeOptimizeRapid(tr_, state_, lo, hi, adef_, candidates_);
     return AdoptCandidates(tr_, candidates_, previous, best_);

@@ -61,6 +61,7 @@ class LazySearch {
     state_.Thorough = true;
     recallBestTree(best_, 1, tr_);
     FitModel(tr_, adef_, false, false, 1.0);
+    saveBestTree(best_, tr_);
     RunThoroughCycles();
     printLog(tr_, adef_, false);
     printResult(tr_, adef_, false);
@@ -79,8 +80,7 @@ class LazySearch {
     do {
       recallBestTree(best_, 1, tr_);
       if (convergence.HasConverged(tr_)) return;
-      treeEvaluate(tr_, 1.0);
-      saveBestTree(best_, tr_);
+      FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);
       printResult(tr_, adef_, false);
     } while (RunCycle(1, adef_.bestRearrangement));
@@ -118,8 +118,7 @@ class LazySearch {
         hi += step;
         if (hi > adef_.maxRearrangement) return;
       }
-      treeEvaluate(tr_, 1.0);
-      saveBestTree(best_, tr_);
+      FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);
     }
   }

@@ -140,6 +140,15 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analys
   state.Thorough = false;
 }
 
+void FitBestTree(treeInstance& tr, bestTreeList& best) {
+  recallBestTree(best, 1, tr);
+  treeEvaluate(tr, 1.0);
+  // The lengths can also end at a worse place. From there a search would find the same tree again
+  // and again.
+  if (tr.likelihood < best.entries.front().tree.likelihood) recallBestTree(best, 1, tr);
+  saveBestTree(best, tr);
+}
+
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
                      bestTreeList& best) {
   constexpr double kSmallestGain = 0.01;

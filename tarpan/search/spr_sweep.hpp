@@ -12,6 +12,9 @@ namespace tarpan {
 void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analysisDef& adef,
                        bestTreeList& list);
 
+// Fits the branch lengths of the best tree, which is then in `tr`.
+void FitBestTree(treeInstance& tr, bestTreeList& best);
+
 // Fits the lengths of these trees a little and puts those that beat the tree of the last sweep
 // into `best`. `previous` is the likelihood before the sweep. Returns whether there is a better
 // one.
