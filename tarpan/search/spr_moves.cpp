@@ -125,8 +125,8 @@ class InsertionScan {
   }
   void addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo);
   void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
-  double testInsertBIG(nodeptr p, nodeptr q, InsertionWalk& walk);
-  void TestThoroughly(nodeptr p);
+  void testInsertBIG(nodeptr p, nodeptr q);
+  void TestThoroughly(nodeptr p, std::size_t mostPlaces);
   void NoteMove(nodeptr p, nodeptr q);
   bool PassesCutoff(double likelihood);
 
@@ -148,7 +148,7 @@ void InsertionScan::Run(nodeptr p, int lo) {
   joinBranchZ_ = removeNodeBIG(tr_, p);
   addTraverseBIG(p, p1, p2, lo);
   addTraverseBIG(p, p2, p1, lo);
-  if (state_.Thorough) TestThoroughly(p);
+  if (state_.Thorough) TestThoroughly(p, lo <= 2 ? 12 : 3);  // few good places are far away
   LinkBetween(p, p1, z1, p2, z2);
   newviewGeneric(tr_, p);
 }
@@ -161,7 +161,12 @@ void InsertionScan::addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, i
     const Place place = waiting_.back();
     waiting_.pop_back();
     walk.GoTo(place.q, place.distance);
-    if (place.distance >= lo && !PassesCutoff(testInsertBIG(p, place.q, walk))) continue;
+    const bool isNew = place.distance >= lo;  // the nearer ones were tried before
+    if (isNew || tr_.useSearchCutoff) {
+      walk.Score();
+      if (isNew) testInsertBIG(p, place.q);
+      if (!PassesCutoff(tr_.likelihood)) continue;
+    }
     if (place.distance < hi_) ListPlaces(p, place.q, place.distance + 1, place.near);
   }
 }
@@ -177,27 +182,24 @@ void InsertionScan::ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near
   }
 }
 
-// Scores the tree with p inserted at q. That may not be the last word: see TestThoroughly.
-double InsertionScan::testInsertBIG(nodeptr p, nodeptr q, InsertionWalk& walk) {
-  walk.Score();
+// Takes the score with p inserted at q. That may not be the last word: see TestThoroughly.
+void InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
   if (state_.Thorough) {
     scores_.emplace_back(tr_.likelihood, q);
   } else {
     NoteMove(p, q);
   }
-  return tr_.likelihood;
 }
 
 // The place that is best after a thorough insertion is hardly ever farther down the list of the
 // fast ones, if it is any good.
-void InsertionScan::TestThoroughly(nodeptr p) {
-  constexpr std::size_t kMostPlaces = 12;
+void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
   constexpr double kHope = 10.0;    // times what the fit brings at the best place
   constexpr double kMargin = 20.0;  // where that is hardly anything
-  if (scores_.size() > kMostPlaces) {
+  if (scores_.size() > mostPlaces) {
     std::vector<Score> sorted = scores_;
-    std::ranges::nth_element(sorted, sorted.begin() + kMostPlaces, std::greater());
-    std::erase_if(scores_, [&](const Score& score) { return score <= sorted[kMostPlaces]; });
+    std::ranges::nth_element(sorted, sorted.begin() + mostPlaces, std::greater());
+    std::erase_if(scores_, [&](const Score& score) { return score <= sorted[mostPlaces]; });
   }
   // The best place comes first, so that the others can be given up early. Those follow in their
   // order in the tree, which turns the fewest vectors.
