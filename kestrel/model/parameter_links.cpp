@@ -82,7 +82,8 @@ bool AreEqual(std::span<const KesFlt> x, std::span<const KesFlt> y) {
 }
 
 // The prior has the same form in both, with the same numbers as far as they are used.
-bool SamePrior(const Settings& a, const Settings& b, const PriorRow& row, std::size_t used = 200) {
+bool SamePrior(const Settings& a, const Settings& b, const PriorRow& row,
+               std::size_t used = std::dynamic_extent) {
   const Prior ofA = PriorOf(a, row);
   const Prior ofB = PriorOf(b, row);
   used = std::min(used, ofA.numbers.size());
