@@ -34,9 +34,7 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   }
   if (testGaps) testGapped(tr);
   if (resetModel) treeEvaluate(tr, 0.25);
-  // A coarse fit prepares a search, which looks for better trees anyway.
-  constexpr double kCoarse = 1.0;
-  if (likelihoodEpsilon >= kCoarse) {
+  if (likelihoodEpsilon >= kCoarseFit) {
     RunRounds(tr, {adef.rateCategoryCount, likelihoodEpsilon});
     return;
   }

@@ -5,6 +5,10 @@
 
 namespace tarpan {
 
+// From this `likelihoodEpsilon` on, a fit only prepares a search, which looks for better trees
+// anyway: it ends at the first peak.
+inline constexpr double kCoarseFit = 1.0;
+
 // Fits the model and the branch lengths to the tree, until a round over all parameters gains no
 // more than `likelihoodEpsilon`. With `resetModel` they start from their defaults, else from what
 // they are and `likelihood` is up to date. `testGaps` lets testGapped choose the implementation.

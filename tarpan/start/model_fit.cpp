@@ -3,6 +3,7 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/other_starts.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 
 namespace tarpan {
@@ -14,6 +15,10 @@ void FitModel(treeInstance& tr, const analysisDef& adef, bool resetModel, bool t
     return;
   }
   readBinaryModel(tr);
+  if (likelihoodEpsilon < kCoarseFit) {
+    FitLengthsOnly(tr);
+    return;
+  }
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, 2.0);
 }

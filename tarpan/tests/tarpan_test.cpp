@@ -237,6 +237,31 @@ INSTANTIATE_TEST_SUITE_P(
                              {"-q", "genes", "-M"}}),
     [](const auto& test) { return test.param.name; });
 
+// The model was fitted to another tree.
+TEST_F(TarpanTest, FitsTheBestTreeToAGivenModel) {
+  Write("a.phy",
+        "5 17\n"
+        "a TTGGTGCGCATCCGCGC\n"
+        "b GTGTGACGCATGCGCCT\n"
+        "c GTGTGACACACCCGTCT\n"
+        "d TTGAAACTCAACCGCCT\n"
+        "e CTGGTGCGCACCCGGGC\n");
+  Write("a.tree", "(b,(c,d),(e,a));\n");
+  Tarpan({"tarpanHPC-SSE3", "-f", "e", "-t", "a.tree", "-m", "GTRGAMMA", "-n", "model"});
+  const auto runTarpan = [&](std::vector<std::string> command) {
+    command.insert(command.end(),
+                   {"-R", "Tarpan_binaryModelParameters.model", "-m", "GTRGAMMA", "-p", "1"});
+    return Tarpan(command);
+  };
+  const Outcome run = runTarpan({"tarpanHPC-SSE3", "-n", "r"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  const Outcome fit =
+      runTarpan({"tarpanHPC-SSE3", "-f", "n", "-z", "Tarpan_bestTree.r", "-n", "fit"});
+  const double score = NumberAfter("Tree 0 Likelihood ", fit.output);
+  EXPECT_LT(score, 0.0);
+  EXPECT_NEAR(ScoreOfBestTree(run.output), score, 0.1);
+}
+
 TEST_F(TarpanTest, KeepsTheFilesOfAnEarlierRun) {
   Write("Tarpan_info.r", "old\n");
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-y", "-p", "1", "-m", "GTRGAMMA", "-n", "r"});
