@@ -162,7 +162,7 @@ void InsertionScan::addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, i
     waiting_.pop_back();
     walk.GoTo(place.q, place.distance);
     const bool isNew = place.distance >= lo;  // the nearer ones were tried before
-    if (isNew || tr_.useSearchCutoff) {
+    if (isNew || (tr_.useSearchCutoff && HasFreeMoves(tr_))) {
       walk.Score();
       if (isNew) testInsertBIG(p, place.q);
       if (!PassesCutoff(tr_.likelihood)) continue;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <vector>
 
 #include "tarpan/records/tree_records.hpp"
@@ -38,8 +39,13 @@ struct sprState {
   bool halveCutoff = false;
 };
 
+// Where moves are constrained, the way to a better place can lead past much worse ones.
+inline bool HasFreeMoves(const treeInstance& tr) { return !tr.constrained && !tr.grouped; }
+
 // The cutoff of a sweep that no other one has come before. It hardly ever hides a better tree.
-inline double WideCutoff(const treeInstance& tr) { return tr.likelihood / -1000.0; }
+inline double WideCutoff(const treeInstance& tr) {
+  return HasFreeMoves(tr) ? tr.likelihood / -1000.0 : std::numeric_limits<double>::infinity();
+}
 
 // Prunes p. Returns the fitted values of the branch that closes the gap.
 std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p);

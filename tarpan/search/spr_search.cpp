@@ -4,6 +4,7 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/search/nni.hpp"
+#include "tarpan/search/spr_moves.hpp"
 #include "tarpan/search/spr_sweep.hpp"
 #include "tarpan/start/model_fit.hpp"
 #include "tarpan/trees/bipartitions.hpp"
@@ -90,7 +91,7 @@ class LazySearch {
   // Interchanges fit more of them. Returns whether they have found one. They know no constraints.
   bool Interchange() {
     constexpr double kSmallestGain = 0.01;
-    if (tr_.constrained || tr_.grouped) return false;
+    if (!HasFreeMoves(tr_)) return false;
     recallBestTree(best_, 1, tr_);
     const double before = tr_.likelihood;
     encapsulateNNIs(tr_);
