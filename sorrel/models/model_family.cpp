@@ -85,6 +85,10 @@ std::vector<std::string> SimplerRates(const std::string& rates) {
   return {kOneRate};
 }
 
+bool HasMoreThanRates(const ModelShape& shape) {
+  return shape.frequencies == BaseFrequencies::kEstimated || shape.alpha || shape.pinvar;
+}
+
 }  // namespace
 
 ModelFamily::ModelFamily(const Subst_Model& full, const Compressed_Align& data)
@@ -118,10 +122,13 @@ std::vector<ModelShape> ModelFamily::ContainedIn(const ModelShape& shape) const 
   return contained;
 }
 
+// F84 has no exchangeabilities of its own.
+bool ModelFamily::ComparesRatesOf(const ModelShape& shape) const {
+  return hasSmallData_ && !shape.rates.empty() && shape.rates != kF84Rates;
+}
+
 std::vector<ModelShape> ModelFamily::MergedRatesOf(const ModelShape& shape) const {
-  const bool hasOthers =
-      shape.frequencies == BaseFrequencies::kEstimated || shape.alpha || shape.pinvar;
-  if (!hasSmallData_ || hasOthers || shape.rates.empty() || shape.rates == kF84Rates) return {};
+  if (!ComparesRatesOf(shape) || HasMoreThanRates(shape)) return {};
   std::vector<ModelShape> contained;
   const char last = std::ranges::max(shape.rates);
   for (char merged = '1'; merged <= last; ++merged) {
@@ -130,6 +137,20 @@ std::vector<ModelShape> ModelFamily::MergedRatesOf(const ModelShape& shape) cons
       for (char& rate : contained.emplace_back(shape).rates) {
         rate = rate == merged ? into : rate > merged ? rate - 1 : rate;
       }
+    }
+  }
+  return contained;
+}
+
+std::vector<ModelShape> ModelFamily::TwoRatesOf(const ModelShape& shape) const {
+  if (!ComparesRatesOf(shape) || !HasMoreThanRates(shape)) return {};
+  const int last = std::ranges::max(shape.rates) - '0';
+  if (last < 2) return {};
+  std::vector<ModelShape> contained;
+  // Its bits tell which rates become the second one. The first never does.
+  for (unsigned second = 2; second < 2U << last; second += 2) {
+    for (char& rate : contained.emplace_back(shape).rates) {
+      rate = ((second >> (rate - '0')) & 1U) != 0 ? '1' : '0';
     }
   }
   return contained;

@@ -38,6 +38,8 @@ class ModelFamily {
   // Those in which two more exchangeabilities are the same. There are none where hundreds of fits
   // would take long: on large data, and beside other parameters.
   std::vector<ModelShape> MergedRatesOf(const ModelShape& shape) const;
+  // Beside other parameters, those with only two different exchangeabilities: at most 31.
+  std::vector<ModelShape> TwoRatesOf(const ModelShape& shape) const;
 
   // The same for every model of these data: no parameter, equal frequencies, equal rates.
   Subst_Model Plain() const;
@@ -49,6 +51,7 @@ class ModelFamily {
   void TakeOver(const Subst_Model& fitted, Subst_Model& full) const;
 
  private:
+  bool ComparesRatesOf(const ModelShape& shape) const;
   void ExtendNucleotides(const ModelShape& shape, Subst_Model& model) const;
 
   Subst_Model base_;

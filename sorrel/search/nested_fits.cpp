@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstddef>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <span>
@@ -105,7 +107,40 @@ class NestedFits {
       Climb();
       result = CurrentFit();
     }
+    if (shape.alpha && !shape.pinvar && !model_.optim.opt_bl) TryOtherShapes(shape, result);
+    TryTwoRates(shape, result);
     return fits_.emplace(shape, std::move(result)).first->second;
+  }
+
+  // Beside other parameters it would take long to fit all models with fewer exchangeabilities, but
+  // those with two lead to nearly all peaks.
+  void TryTwoRates(const ModelShape& shape, Fit& result) {
+    constexpr std::size_t kMostStarts = 5;
+    std::vector<Fit> starts;
+    for (const ModelShape& contained : family_.TwoRatesOf(shape)) {
+      const Fit& fit = FitOf(contained);
+      starts.push_back({family_.Extend(fit.model, shape), fit.lengths, fit.lnL});
+    }
+    std::ranges::sort(starts, std::ranges::greater{}, &Fit::lnL);
+    if (starts.size() > kMostStarts) starts.resize(kMostStarts);
+    for (const Fit& start : starts) {
+      Enter(start);
+      Climb();
+      if (tree_.c_lnL > result.lnL) result = CurrentFit();
+    }
+  }
+
+  // Where lengths that stay are far too long, most sites must be slow. The likelihood then has
+  // several peaks at low shapes, each with exchangeabilities of its own.
+  void TryOtherShapes(const ModelShape& shape, Fit& result) {
+    constexpr double kLow = 0.2;
+    if (result.model.alpha > kLow) return;
+    for (const double alpha : {0.05, 0.1, 0.4}) {
+      Enter({family_.Simplest(shape), start_});
+      model_.alpha = alpha;
+      FitRates(tree_);
+      TryFrom(CurrentFit(), result);
+    }
   }
 
   // Looks for another peak from there, and keeps the higher one.

@@ -115,23 +115,67 @@ TEST(RoundOptimizeTest, ContinuesVeryLongLengthsWithInvariableSites) {
   EXPECT_GT(lnLWith(0.2), lnLWith(0.0) - 0.01);
 }
 
-// On so few sites, six free rates lead to a lower peak than two.
-TEST(RoundOptimizeTest, FitsSixRatesNoWorseThanAnyThatAreMerged) {
-  const std::vector<Seq_Record> sequences{{"a", "GTAGAAAGGGAC", {}}, {"b", "GTAGAAAGGAAG", {}},
-                                          {"c", "GTAGAAAAAGAG", {}}, {"d", "GTAGAAAGGGAT", {}},
-                                          {"e", "GTAGAAAGGGAG", {}}, {"f", "GTAGAAAGGGAG", {}}};
-  const auto lnLWith = [&](const std::string& rates) {
-    Analysis analysis = MakeAnalysis(sequences, kCustom, 1);
+struct MergedRates {
+  std::string name;
+  std::vector<Seq_Record> sequences;
+  std::string tree;
+  int rateClasses;
+  bool fitsLengths;
+  std::string rates;
+};
+class MergedRatesTest : public testing::TestWithParam<MergedRates> {
+ protected:
+  static double LnLWith(const std::string& rates) {
+    const MergedRates& test = GetParam();
+    Analysis analysis = MakeAnalysis(test.sequences, kCustom, test.rateClasses);
     Subst_Model& model = *analysis.options->model;
     model.optim.opt_topo = false;
+    model.optim.opt_bl = test.fitsLengths;
     model.custom_string = rates;
     Init_Model(*analysis.data, model);
-    const auto tree = TreeFor(analysis, "(a:0.1,b:0.1,((c:0.1,f:0.1):0.1,(d:0.1,e:0.1):0.1):0.1)");
+    const auto tree = TreeFor(analysis, test.tree);
     Round_Optimize(*tree, 100);
     return tree->c_lnL;
-  };
-  EXPECT_GT(lnLWith("012345"), lnLWith("010220") - 0.01);
+  }
+};
+
+// On so few sites there are many peaks, and six free rates could lead to a lower one than two.
+TEST_P(MergedRatesTest, FitNoBetterThanSix) {
+  EXPECT_GT(LnLWith("012345"), LnLWith(GetParam().rates) - 0.01);
 }
+INSTANTIATE_TEST_SUITE_P(
+    Models, MergedRatesTest,
+    testing::Values(MergedRates{"Plain",
+                                {{"a", "GTAGAAAGGGAC", {}},
+                                 {"b", "GTAGAAAGGAAG", {}},
+                                 {"c", "GTAGAAAAAGAG", {}},
+                                 {"d", "GTAGAAAGGGAT", {}},
+                                 {"e", "GTAGAAAGGGAG", {}},
+                                 {"f", "GTAGAAAGGGAG", {}}},
+                                "(a:0.1,b:0.1,((c:0.1,f:0.1):0.1,(d:0.1,e:0.1):0.1):0.1)",
+                                1,
+                                true,
+                                "010220"},
+                    MergedRates{"Gamma",
+                                {{"a", "AAACCTTTATTATT", {}},
+                                 {"b", "AAACCTTTATTCTT", {}},
+                                 {"c", "AAACCTTTATTTTA", {}},
+                                 {"d", "AAACCTTTATTATT", {}},
+                                 {"e", "TAACCTTTATTATT", {}}},
+                                "(a:0.1,b:0.1,(c:0.1,(d:0.1,e:0.1):0.1):0.1)",
+                                4,
+                                true,
+                                "012122"},
+                    MergedRates{"GammaWithLengthsFarTooLong",
+                                {{"a", "GCGTGAGAGAGAGG", {}},
+                                 {"b", "GCGTGAGAGATACG", {}},
+                                 {"c", "GCGTGAGGGAGAGG", {}},
+                                 {"d", "GCGTGAGAGGGAGG", {}}},
+                                "(a:2,b:2,(c:2,d:2):2)",
+                                4,
+                                false,
+                                "010222"}),
+    [](const auto& test) { return test.param.name; });
 
 struct Fit {
   Model_Code code;
