@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
 #include <utility>
 
 #include "sorrel/models/model_setup.hpp"
@@ -95,7 +96,7 @@ ModelFamily::ModelFamily(const Subst_Model& full, const Compressed_Align& data)
     : base_(full),
       full_{RatesOf(full), FrequenciesOf(full), full.optim.opt_alpha && full.n_rate_classes > 1,
             full.optim.opt_pinvar},
-      hasSmallData_(data.n_patterns * data.n_taxa <= kSmallData) {
+      characters_(std::int64_t{data.n_patterns} * data.n_taxa) {
   if (full_.frequencies != BaseFrequencies::kEstimated) return;
   CountFrequencies(data, base_);
 }
@@ -122,9 +123,11 @@ std::vector<ModelShape> ModelFamily::ContainedIn(const ModelShape& shape) const 
   return contained;
 }
 
-// F84 has no exchangeabilities of its own.
+// F84 has no exchangeabilities of its own. Estimated frequencies more than double the time.
 bool ModelFamily::ComparesRatesOf(const ModelShape& shape) const {
-  return hasSmallData_ && !shape.rates.empty() && shape.rates != kF84Rates;
+  const bool takesLong = shape.frequencies == BaseFrequencies::kEstimated;
+  return characters_ <= (takesLong ? kSmallData / 2 : kSmallData) && !shape.rates.empty() &&
+         shape.rates != kF84Rates;
 }
 
 std::vector<ModelShape> ModelFamily::MergedRatesOf(const ModelShape& shape) const {

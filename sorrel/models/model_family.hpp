@@ -1,6 +1,7 @@
 #pragma once
 
 #include <compare>
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -56,7 +57,7 @@ class ModelFamily {
 
   Subst_Model base_;
   ModelShape full_;
-  bool hasSmallData_;
+  std::int64_t characters_;  // of different sites
 };
 
 }  // namespace sorrel
