@@ -34,7 +34,8 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   }
   if (testGaps) testGapped(tr);
   if (resetModel) treeEvaluate(tr, 0.25);
-  if (likelihoodEpsilon >= kCoarseFit) {
+  // What the user asks for is always a result, however coarse.
+  if (likelihoodEpsilon >= kCoarseFit && likelihoodEpsilon != adef.likelihoodEpsilon) {
     RunRounds(tr, {adef.rateCategoryCount, likelihoodEpsilon});
     return;
   }
