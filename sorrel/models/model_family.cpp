@@ -14,7 +14,7 @@ constexpr const char* kOneRate = "000000";
 constexpr const char* kOneRatio = "010010";
 constexpr const char* kTwoRatios = "010020";
 constexpr const char* kF84Rates = "F84";
-constexpr int kSmallData = 5000;  // characters of different sites: hundreds of fits take seconds
+constexpr int kSmallData = 2500;  // characters of different sites: hundreds of fits take seconds
 
 // Only their ratios count.
 std::array<double, 6> Exchangeabilities(const Subst_Model& model) {
@@ -128,6 +128,11 @@ bool ModelFamily::ComparesRatesOf(const ModelShape& shape) const {
   const bool takesLong = shape.frequencies == BaseFrequencies::kEstimated;
   return characters_ <= (takesLong ? kSmallData / 2 : kSmallData) && !shape.rates.empty() &&
          shape.rates != kF84Rates;
+}
+
+std::size_t ModelFamily::AffordableFits() const {
+  constexpr std::int64_t kCharacters = 20'000;  // in all fits
+  return static_cast<std::size_t>(kCharacters / std::max(characters_, std::int64_t{1}));
 }
 
 std::vector<ModelShape> ModelFamily::MergedRatesOf(const ModelShape& shape) const {

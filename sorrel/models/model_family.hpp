@@ -51,6 +51,10 @@ class ModelFamily {
   // Gives the estimates of the full member to the model that the family was made for.
   void TakeOver(const Subst_Model& fitted, Subst_Model& full) const;
 
+  // How many more fits of such data are quick enough: the smaller they are, the more peaks there
+  // are.
+  std::size_t AffordableFits() const;
+
  private:
   bool ComparesRatesOf(const ModelShape& shape) const;
   void ExtendNucleotides(const ModelShape& shape, Subst_Model& model) const;

@@ -115,14 +115,13 @@ class NestedFits {
   // Beside other parameters it would take long to fit all models with fewer exchangeabilities, but
   // those with two lead to nearly all peaks.
   void TryTwoRates(const ModelShape& shape, Fit& result) {
-    constexpr std::size_t kMostStarts = 5;
     std::vector<Fit> starts;
     for (const ModelShape& contained : family_.TwoRatesOf(shape)) {
       const Fit& fit = FitOf(contained);
       starts.push_back({family_.Extend(fit.model, shape), fit.lengths, fit.lnL});
     }
     std::ranges::sort(starts, std::ranges::greater{}, &Fit::lnL);
-    if (starts.size() > kMostStarts) starts.resize(kMostStarts);
+    if (starts.size() > family_.AffordableFits()) starts.resize(family_.AffordableFits());
     for (const Fit& start : starts) {
       Enter(start);
       Climb();
