@@ -73,7 +73,9 @@ class LazySearch {
   bool RunCycle(int lo, int hi) {
     const double previous = tr_.likelihood;
     treeOptimizeRapid(tr_, state_, lo, hi, adef_, candidates_);
-    return AdoptCandidates(tr_, candidates_, previous, best_);
+    const bool improved = AdoptCandidates(tr_, candidates_, previous, best_, &rivals_);
+    if (improved) resetBestTree(rivals_);
+    return improved;
   }
 
   void RunFastCycles() {
@@ -101,6 +103,25 @@ class LazySearch {
     return true;
   }
 
+  // Some trees can only be reached by way of one that is slightly worse than the best. With many
+  // taxa that takes long and hardly ever helps. Returns whether there is a better tree, and leaves
+  // the best one.
+  bool SearchFromRivals() {
+    constexpr int kManyTaxa = 100;
+    bool improved = false;
+    const bestTreeList rivals = rivals_;
+    const bestTreeList::Entry best = best_.entries.front();
+    for (int rank = 1; rank <= rivals.count() && tr_.ntips < kManyTaxa && !improved; ++rank) {
+      if (rivals.entries[rank - 1].topology == best.topology) continue;
+      recallBestTree(rivals, rank, tr_);
+      treeOptimizeRapid(tr_, state_, 1, adef_.rearrangementStep, adef_, candidates_);
+      improved = AdoptCandidates(tr_, candidates_, best.tree.likelihood, best_);
+    }
+    resetBestTree(rivals_);
+    recallBestTree(best_, 1, tr_);
+    return improved;
+  }
+
   // Goes farther after each cycle that finds nothing, and back to the nearest places after the
   // others.
   void RunThoroughCycles() {
@@ -117,7 +138,11 @@ class LazySearch {
       } else {
         lo += step;
         hi += step;
-        if (hi > adef_.maxRearrangement) return;
+        if (hi > adef_.maxRearrangement) {
+          if (!SearchFromRivals()) return;
+          lo = 1;
+          hi = step;
+        }
       }
       FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);
@@ -129,6 +154,7 @@ class LazySearch {
   sprState state_;
   bestTreeList best_{1};
   bestTreeList candidates_{20};
+  bestTreeList rivals_{3};  // nearly as good as the best tree, since that was found
 };
 
 }  // namespace

@@ -150,8 +150,9 @@ void FitBestTree(treeInstance& tr, bestTreeList& best) {
 }
 
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
-                     bestTreeList& best) {
+                     bestTreeList& best, bestTreeList* rivals) {
   constexpr double kSmallestGain = 0.01;
+  constexpr double kNearlyAsGood = 0.5;
   const savedTopology fitted = best.entries.front().tree;
   double highest = previous;
   double largestGain = 0.0;
@@ -161,6 +162,7 @@ bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double pr
     recallBestTree(candidates, rank, tr);
     SmoothCandidate(tr, fitted, highest);
     largestGain = std::max(largestGain, tr.likelihood - before);
+    if (rivals != nullptr && tr.likelihood > highest - kNearlyAsGood) saveBestTree(*rivals, tr);
     if (tr.likelihood <= highest || tr.likelihood - previous <= kSmallestGain) continue;
     highest = tr.likelihood;
     saveBestTree(best, tr);

@@ -17,9 +17,9 @@ void FitBestTree(treeInstance& tr, bestTreeList& best);
 
 // Fits the lengths of these trees a little and puts those that beat the tree of the last sweep
 // into `best`. `previous` is the likelihood before the sweep. Returns whether there is a better
-// one.
+// one. `rivals`, if any, gets those that are nearly as good, too.
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
-                     bestTreeList& best);
+                     bestTreeList& best, bestTreeList* rivals = nullptr);
 
 // How far subtrees should move at most: tries longer and longer ways from the tree in `start`, as
 // long as that pays. The best tree on the way is then in `tr`.
