@@ -73,9 +73,7 @@ class LazySearch {
   bool RunCycle(int lo, int hi) {
     const double previous = tr_.likelihood;
     treeOptimizeRapid(tr_, state_, lo, hi, adef_, candidates_);
-    const bool improved = AdoptCandidates(tr_, candidates_, previous, best_, &rivals_);
-    if (improved) resetBestTree(rivals_);
-    return improved;
+    return AdoptCandidates(tr_, candidates_, previous, best_, &rivals_);
   }
 
   void RunFastCycles() {
@@ -92,7 +90,6 @@ class LazySearch {
   // A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
   // Interchanges fit more of them. Returns whether they have found one. They know no constraints.
   bool Interchange() {
-    constexpr double kSmallestGain = 0.01;
     if (!HasFreeMoves(tr_)) return false;
     recallBestTree(best_, 1, tr_);
     const double before = tr_.likelihood;
@@ -109,15 +106,13 @@ class LazySearch {
   bool SearchFromRivals() {
     constexpr int kManyTaxa = 100;
     bool improved = false;
-    const bestTreeList rivals = rivals_;
     const bestTreeList::Entry best = best_.entries.front();
-    for (int rank = 1; rank <= rivals.count() && tr_.ntips < kManyTaxa && !improved; ++rank) {
-      if (rivals.entries[rank - 1].topology == best.topology) continue;
-      recallBestTree(rivals, rank, tr_);
+    for (int rank = 1; rank <= rivals_.count() && tr_.ntips < kManyTaxa && !improved; ++rank) {
+      if (rivals_.entries[rank - 1].topology == best.topology) continue;
+      recallBestTree(rivals_, rank, tr_);
       treeOptimizeRapid(tr_, state_, 1, adef_.rearrangementStep, adef_, candidates_);
       improved = AdoptCandidates(tr_, candidates_, best.tree.likelihood, best_);
     }
-    resetBestTree(rivals_);
     recallBestTree(best_, 1, tr_);
     return improved;
   }
@@ -130,19 +125,18 @@ class LazySearch {
     int lo = 1, hi = step;
     for (bool improved = true;; improved = RunCycle(lo, hi) || (lo == 1 && Interchange())) {
       recallBestTree(best_, 1, tr_);
-      if (improved) {
+      const bool isFarthest = hi + step > adef_.maxRearrangement;
+      if (improved || (isFarthest && SearchFromRivals())) {
+        resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;
         hi = step;
         if (convergence.HasConverged(tr_)) return;
+      } else if (isFarthest) {
+        return;
       } else {
         lo += step;
         hi += step;
-        if (hi > adef_.maxRearrangement) {
-          if (!SearchFromRivals()) return;
-          lo = 1;
-          hi = step;
-        }
       }
       FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);

@@ -151,7 +151,6 @@ void FitBestTree(treeInstance& tr, bestTreeList& best) {
 
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
                      bestTreeList& best, bestTreeList* rivals) {
-  constexpr double kSmallestGain = 0.01;
   constexpr double kNearlyAsGood = 0.5;
   const savedTopology fitted = best.entries.front().tree;
   double highest = previous;

@@ -15,6 +15,8 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analys
 // Fits the branch lengths of the best tree, which is then in `tr`.
 void FitBestTree(treeInstance& tr, bestTreeList& best);
 
+inline constexpr double kSmallestGain = 0.01;  // less doesn't make a search go on
+
 // Fits the lengths of these trees a little and puts those that beat the tree of the last sweep
 // into `best`. `previous` is the likelihood before the sweep. Returns whether there is a better
 // one. `rivals`, if any, gets those that are nearly as good, too.
