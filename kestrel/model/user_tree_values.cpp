@@ -52,6 +52,11 @@ PolyTreePtr PrunedUserTree(int index) {
   PolyTreePtr tree = AllocatePolyTree(original.memnodes() / 2);
   CopyToPolyTreeFromPolyTree(*tree, original);
   if (PrunePolyTree(*tree) != NO_ERROR) return nullptr;
+  if (const PolyNode* tip = FindForeignTip(*tree, taxa.taxaNames)) {
+    PrintMessage("Tree '%s' has the taxon '%s', which is not in the data\n", tree->name.c_str(),
+                 tip->label.c_str());
+    return nullptr;
+  }
   if (tree->nNodes - tree->nIntNodes < localTaxa.numLocalTaxa) {
     PrintMessage("Tree '%s' does not include all taxa\n", tree->name.c_str());
     return nullptr;

@@ -35,12 +35,14 @@ PolyTreePtr SpeciesUserTree(int index) {
   if (!original.isRooted || original.nIntNodes != taxa.numSpecies - 1) return nullptr;
   PolyTreePtr tree = AllocatePolyTree(original.memnodes() / 2);
   CopyToPolyTreeFromPolyTree(*tree, original);
-  const bool hasNames = std::ranges::all_of(tree->allDownPass, [&](const PolyNode* node) {
-    return node->left != nullptr || std::ranges::any_of(species, [node](const std::string& name) {
-             return StrCmpCaseInsensitive(name, node->label) == 0;
-           });
-  });
-  if (hasNames) ResetTipIndices(*tree, species);
+  const PolyNode* stranger = FindForeignTip(*tree, species);
+  if (stranger == nullptr) {
+    ResetTipIndices(*tree, species);
+  } else if (FindForeignTip(*tree, taxa.taxaNames) != nullptr) {  // no numbers either
+    PrintMessage("Tree '%s' has the tip '%s', which is no species of the data\n",
+                 tree->name.c_str(), stranger->label.c_str());
+    return nullptr;
+  }
   for (PolyNode* node : tree->allDownPass) {
     if (node->left != nullptr) continue;
     if (node->index >= taxa.numSpecies) return nullptr;

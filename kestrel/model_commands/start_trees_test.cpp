@@ -126,6 +126,15 @@ TEST_F(StartTreesTest, TreesOfAFixedAge) {
   ExpectConsistency();
 }
 
+TEST_F(StartTreesTest, NamesTipsThatAreNotInTheData) {
+  Run("begin trees;\ntranslate 1 a, 2 b, 3 cc, 4 d, 5 e;\ntree t = ((1,4),(2,5),3);\nend;");
+  Refuse("tau=t", "Tree 't' has the taxon 'cc', which is not in the data");
+  Run("speciespartition sp = A: a b, B: c d, C: e; set speciespartition=sp;"
+      "prset topologypr=speciestree brlenspr=clock:speciestreecoalescence;"
+      "begin trees;\ntranslate 1 C, 2 A, 3 X;\ntree s = [&R] ((1:1,2:1):1,3:2);\nend;");
+  Refuse("spt=s", "Tree 's' has the tip 'X', which is no species of the data");
+}
+
 // Their heights don't follow from the lengths alone.
 TEST_F(StartTreesTest, TreesWithoutTipsInThePresent) {
   Run("calibrate a=fixed(10) b=fixed(20) c=fixed(30) d=fixed(40) e=fixed(50); prset nodeagepr="

@@ -145,6 +145,13 @@ void ResetTipIndices(PolyTree& tree, std::span<const std::string> names) {
   Renumber(tree, nodes, 0);
 }
 
+const PolyNode* FindForeignTip(const PolyTree& tree, std::span<const std::string> names) {
+  const auto found = std::ranges::find_if(tree.allDownPass, [names](const PolyNode* node) {
+    return node->left == nullptr && PlaceOf(*node, names) < 0;
+  });
+  return found == tree.allDownPass.end() ? nullptr : *found;
+}
+
 void ResetIntNodeIndices(PolyTree& tree) {
   Renumber(tree, tree.intDownPass, tree.nNodes - tree.nIntNodes);
 }

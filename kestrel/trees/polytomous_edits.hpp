@@ -12,6 +12,8 @@ Status PrunePolyTree(PolyTree& tree);  // removes the taxa that are deleted from
 void ResetTipIndices(PolyTree& tree);  // tips get the numbers of the included taxa
 // Tips are numbered in the order of these names; those that aren't among them follow.
 void ResetTipIndices(PolyTree& tree, std::span<const std::string> names);
+// The first tip with another name than these, null when there is none.
+const PolyNode* FindForeignTip(const PolyTree& tree, std::span<const std::string> names);
 void ResetIntNodeIndices(PolyTree& tree);
 void OrderTips(PolyTree& tree);  // children by their smallest tip
 
