@@ -4,9 +4,12 @@
 
 namespace kestrel {
 
-// ERROR, after a message that names the divisions, when the data still have probability 0 in the
-// cold chain of a run. All processes learn of it.
-Status CheckLikelihoods(const ActiveRun& run);
+// Both give ERROR, after messages, and all processes learn of it.
+
+// Where the prior of a chain's state is no number, no proposal will ever be accepted.
+Status CheckStart(const ActiveRun& run);
+// Whether the data or the parameters still have probability 0 in the cold chain of a run.
+Status CheckStates(const ActiveRun& run);
 
 // Ends a run that has had its time to come away from an impossible start.
 class ImpossibleStart : public RunService {
@@ -14,7 +17,7 @@ class ImpossibleStart : public RunService {
   explicit ImpossibleStart(const ActiveRun& run) : run_(run) {}
 
   bool IsDue(int generation) const override { return generation == kPatience; }
-  Status Run(int /*generation*/) override { return CheckLikelihoods(run_); }
+  Status Run(int /*generation*/) override { return CheckStates(run_); }
   Checks ErrorChecks() const override { return {nullptr, "Aborting run.\n"}; }
 
  private:

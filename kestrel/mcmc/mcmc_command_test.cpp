@@ -95,6 +95,14 @@ TEST_F(McmcTest, StopsWhereTheDataStayImpossible) {
   EXPECT_EQ(Column("walk.p", 0).back(), "500");
 }
 
+// Nothing ever follows from an infinite speciation rate.
+TEST_F(McmcTest, StopsAtOnceWhereThePriorIsNoNumber) {
+  EXPECT_EQ(Execute("prset brlenspr=clock:birthdeath extinctionpr=fixed(1);\nmcmc;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   The prior probability of parameter 'V' (Branch lengths) isn't "
+                                 "defined at the start\n"));
+  EXPECT_FALSE(std::filesystem::exists("walk.p"));
+}
+
 TEST_F(McmcTest, AFreeParameterLeadsOutOfAnImpossibleStart) {
   Run("lset rates=propinv;\nstartvals pinvar=(1);\nmcmc ngen=3000;\nsump;");
   EXPECT_EQ(Column("walk.p", 1)[1], "-1.000000000000000e+308");

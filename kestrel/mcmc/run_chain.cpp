@@ -139,12 +139,14 @@ Status ContinueRun(RunParts& parts) {
 }
 
 Status RunFromStartToEnd(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
-  if (AddServices(parts, earlier, seed) != NO_ERROR) return ERROR;
+  if (CheckStart(parts.run) != NO_ERROR || AddServices(parts, earlier, seed) != NO_ERROR) {
+    return ERROR;
+  }
   const Status status = parts.run.generation == 0 ? BeginRun(parts) : ContinueRun(parts);
   if (status != NO_ERROR || RunGenerations(parts.run, parts.services, seed) != NO_ERROR) {
     return ERROR;
   }
-  return CheckLikelihoods(parts.run);
+  return CheckStates(parts.run);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
@@ -14,6 +15,7 @@ class StatePrior {
   explicit StatePrior(const ChainState& state);
 
   KesFlt LnPrior() const;
+  std::span<const KesFlt> Terms() const { return terms_; }  // [parameter]
   // Of the state under proposal, whose changes the notes list. Accept makes it the chain's own.
   KesFlt Renew(const ChainState& now, const ChangeNotes& notes);
   void Accept() { terms_ = proposed_; }

@@ -33,6 +33,7 @@ class RunningChain {
   Outcome Step(McmcMove& move, const Heating& heating, Seed& seed);
 
   const ChainCopies& Copies() const { return copies_; }
+  const StatePrior& Prior() const { return prior_; }
 
   KesFlt curLnL = 0.0;  // of the current state
   KesFlt curLnPr = 0.0;
