@@ -168,12 +168,13 @@ std::vector<DatedHeight> FindDatedHeights(const BinaryTree& tree) {
 
 // The clock rates at which heights and ages agree.
 struct RateRange {
+  KesFlt rounding = 0.0;  // heights that differ by no more are equal
   std::optional<KesFlt> lower;
   std::optional<KesFlt> upper;
 
   // NO when no rate suits the pair.
   bool Narrow(const DatedHeight& a, const DatedHeight& b, KesFlt tolerance) {
-    if (a.height == b.height) {
+    if (AreDoublesEqual(a.height, b.height, rounding)) {
       return !IsOlder(a.min, b.max, tolerance) && !IsOlder(b.min, a.max, tolerance);
     }
     const DatedHeight& older = a.height > b.height ? a : b;
@@ -249,6 +250,8 @@ bool IsCalibratedClockSatisfied(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRa
   if (!tree.isRooted) return NO;
   const std::vector<DatedHeight> dated = FindDatedHeights(tree);
   RateRange rates;
+  // They are sums of lengths.
+  rates.rounding = 1e-12 * FindHeights(tree)[tree.root->left->memIndex];
   if (!FindRates(dated, tolerance, rates)) {
     PrintMessage("Branch lengths do not satisfy the calibration(s)\n");
     return NO;

@@ -174,6 +174,16 @@ TEST_F(CalibratedClockTest, SomeLengthsFitNoRate) {
   }
 }
 
+// 0.1 + 0.2 is a little more than 0.15 + 0.15.
+TEST_F(CalibratedClockTest, RoundingMakesNoTipOlder) {
+  const TreePtr tree = Dated("((1:.1,2:.1):.2,(3:.15,4:.15):.15)", {{2, Fixed(5)}, {3, Fixed(5)}});
+  KesFlt min = 0.0;
+  KesFlt max = 0.0;
+  testing::internal::CaptureStdout();
+  EXPECT_FALSE(IsCalibratedClockSatisfied(*tree, min, max, 1e-6));
+  testing::internal::GetCapturedStdout();
+}
+
 TEST_F(CalibratedClockTest, DepthsReachThePresentWhenAllTipsAreFossils) {
   const TreePtr tree = Dated("(1:1,2:3)", {{0, Fixed(12.0)}, {1, Fixed(8.0)}});
   KesFlt min = 0.0;
