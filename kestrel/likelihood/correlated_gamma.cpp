@@ -48,7 +48,9 @@ std::vector<Site> FindSites(const std::vector<int>& divisions) {
   std::vector<Site> sites;
   std::vector<bool> isUnitDone(characters.numChar + 1);
   int last = -1;  // excluded characters count for distances
+  bool isBroken = YES;
   for (int c = 0; c < characters.numChar; ++c) {
+    isBroken = isBroken || characters.charInfo[c - 1].breakAfter;
     const auto found = std::ranges::find(divisions, characters.DivisionOf(c));
     if (found == divisions.end()) continue;
     const int before = std::exchange(last, c);
@@ -59,10 +61,10 @@ std::vector<Site> FindSites(const std::vector<int>& divisions) {
       if (isUnitDone[character.expandedId]) continue;
       isUnitDone[character.expandedId] = true;
     }
-    const bool isBroken = before >= 0 && characters.charInfo[before].breakAfter;
+    const int distance = isBroken ? kIndependent : std::min(c - before, kIndependent);
     sites.push_back({static_cast<int>(found - divisions.begin()),
-                     compressedData.compCharPos[c] - info.firstCompChar,
-                     before < 0 || isBroken ? kIndependent : std::min(c - before, kIndependent)});
+                     compressedData.compCharPos[c] - info.firstCompChar, distance});
+    isBroken = NO;
   }
   return sites;
 }

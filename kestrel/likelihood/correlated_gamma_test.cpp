@@ -118,6 +118,13 @@ INSTANTIATE_TEST_SUITE_P(
                         "partition genes = 2: 1-4 8-9, 5-7; set partition=genes; exclude 2; "
                         "databreaks 8; lset applyto=(1) rates=adgamma ngammacat=2;",
                         {{1, 0}, {3, 1}, {4, 1}, {8, 4}, {9, 0}}},
+        CorrelationCase{"BreakInFrontOfAnExcludedCharacter",
+                        "databreaks 3; exclude 4; lset rates=adgamma ngammacat=2;",
+                        {{1, 0}, {2, 1}, {3, 1}, {5, 0}, {6, 1}, {7, 1}, {8, 1}, {9, 1}}},
+        CorrelationCase{"BreakInAnotherDivision",
+                        "partition codons = 2: 1-9\\3 2-9\\3, 3-9\\3; set partition=codons; "
+                        "databreaks 3; lset applyto=(1) rates=adgamma ngammacat=2;",
+                        {{1, 0}, {2, 1}, {4, 0}, {5, 1}, {7, 2}, {8, 1}}},
         CorrelationCase{"SeveralDivisions",
                         "partition genes = 2: 1-4 8-9, 5-7; set partition=genes; "
                         "lset rates=adgamma ngammacat=2;",
