@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "kestrel/model/division_models.hpp"
+#include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/taxa.hpp"
@@ -63,6 +64,22 @@ void CountDivision(int division, Freqs& counts) {
   }
 }
 
+// Characters that contradict the coding bias are no part of the compressed data, but the user has
+// them in. Only restriction sites have any here.
+void CountRemovedCharacters(int division, Freqs& counts) {
+  if (modelSettings[division].dataType != RESTRICTION) return;
+  for (int c = 0; c < characters.numChar; ++c) {
+    const bool isRemoved = !characters.charInfo[c].isExcluded && compressedData.compCharPos[c] < 0;
+    if (!isRemoved || characters.DivisionOf(c) != division) continue;
+    for (int taxon = 0; taxon < taxa.numTaxa; ++taxon) {
+      if (taxa.taxaInfo[taxon].isDeleted) continue;
+      std::array<int, 2> possible{};
+      GetPossibleRestrictionSites(characters.Entry(taxon, c), possible);
+      Count(possible, 1.0, counts);
+    }
+  }
+}
+
 void Normalise(Freqs& freqs) {
   const KesFlt sum = std::accumulate(freqs.begin(), freqs.end(), KesFlt{0.0});
   for (KesFlt& freq : freqs) freq /= sum;
@@ -91,7 +108,10 @@ Freqs CodonFreqs(const Freqs& nucs, const ModelParams& settings) {
 std::vector<KesFlt> GetEmpiricalFreqs(std::span<const int> divisions) {
   const ModelInfo& model = modelSettings[divisions[0]];
   Freqs freqs(IsNucleotide(model.dataType) ? 4 : model.dataType == PROTEIN ? 20 : 2);
-  for (const int division : divisions) CountDivision(division, freqs);
+  for (const int division : divisions) {
+    CountDivision(division, freqs);
+    CountRemovedCharacters(division, freqs);
+  }
   Normalise(freqs);
   if (model.nucModelId == NUCMODEL_DOUBLET) return DoubletFreqs(freqs);
   if (model.nucModelId == NUCMODEL_CODON) return CodonFreqs(freqs, modelParams[divisions[0]]);

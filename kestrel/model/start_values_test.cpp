@@ -5,6 +5,7 @@
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/empirical_frequencies.hpp"
 #include "kestrel/model/testing/parameters_test.hpp"
+#include "kestrel/program/testing/kestrel_test.hpp"
 
 namespace kestrel {
 namespace {
@@ -185,6 +186,19 @@ TEST_F(EmpiricalFreqsTest, CodonsFollowFromNucleotides) {
   ASSERT_EQ(freqs.size(), 61U);
   EXPECT_NEAR(freqs[0], 8.0 / 27.0, 1e-12);  // AAA
   EXPECT_NEAR(freqs[1], 4.0 / 27.0, 1e-12);  // AAC
+}
+
+using RestrictionSitesTest = KestrelTest;
+
+// Variable sites are all that the likelihood sees.
+TEST_F(RestrictionSitesTest, CodingChangesNoEmpiricalFrequencies) {
+  ASSERT_EQ(Execute(DataBlock({"ape 1101", "bat 1111", "cat 1100", "dog 1110"},
+                              "datatype=restriction gap=- missing=?") +
+                    "delete dog; lset coding=variable; prset statefreqpr=fixed(empirical);"),
+            NO_ERROR)
+      << printed;
+  EXPECT_THAT(GetParamSubVals(*modelSettings[0].stateFreq, 0, 0),
+              ElementsAre(DoubleNear(0.25, 1e-12), DoubleNear(0.75, 1e-12)));
 }
 
 }  // namespace
