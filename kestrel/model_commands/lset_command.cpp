@@ -12,6 +12,7 @@
 #include "kestrel/model/division_models.hpp"
 #include "kestrel/model/genetic_codes.hpp"
 #include "kestrel/model_commands/option_walk.hpp"
+#include "kestrel/model_commands/prset_lists.hpp"
 
 namespace kestrel {
 namespace {
@@ -95,16 +96,23 @@ OptionScope ScopeOfRates(const std::string& keyword) {
   return isForSequences ? kSequences : kDiscrete;
 }
 
+// Whether the prior on state frequencies was given without a list of numbers for the states.
+bool SuitsAnyStates(const ModelParams& settings) {
+  if (settings.stateFreqPr == "Fixed") return settings.stateFreqsFixType != "User";
+  return settings.numDirParams == 0 || settings.sumOfDirParams > 0.0;
+}
+
 void ResetStateFreqs(ModelParams& settings) {
   settings.stateFreqPr = defaultModel.stateFreqPr;
   settings.stateFreqsDir = defaultModel.stateFreqsDir;
   settings.stateFreqsFix = defaultModel.stateFreqsFix;
   settings.stateFreqsFixType = defaultModel.stateFreqsFixType;
   settings.numDirParams = defaultModel.numDirParams;
+  settings.sumOfDirParams = defaultModel.sumOfDirParams;
 }
 
 // Renews the states of divisions that have got another substitution model or genetic code. A prior
-// on the frequencies of other states goes with them.
+// on the frequencies of other states goes with them, but among codes, only one with a list does.
 Status RenewStates(const ModelOption& option) {
   std::vector<int> divisions;
   if (FindTargets(option, option.scope, divisions) != NO_ERROR) return ERROR;
@@ -113,8 +121,12 @@ Status RenewStates(const ModelOption& option) {
     ModelParams& settings = modelParams[division];
     SetCode(division);
     const int numStates = NumStates(division);
-    if (numStates == settings.nStates && option.name == "Code") continue;
+    const bool staysValid = numStates == settings.nStates || SuitsAnyStates(settings);
     settings.nStates = numStates;
+    if (option.name == "Code" && staysValid) {
+      if (settings.sumOfDirParams > 0.0) ShareOutDirichlet(settings, numStates);
+      continue;
+    }
     ResetStateFreqs(settings);
     isReset = YES;
   }

@@ -127,8 +127,8 @@ TEST_F(LsetTest, KeepsWhatARefusedCommandHadSet) {
   EXPECT_FALSE(analysis.setUpAnalysisSuccess);
 }
 
-// A prior on the frequencies of four nucleotides says nothing about those of codons, and one for 61
-// codons nothing about 60.
+// A prior on the frequencies of four nucleotides says nothing about those of codons, and a list for
+// 61 codons nothing about 60.
 TEST_F(LsetTest, ForgetsFrequenciesOfOtherStates) {
   ReadDna();
   const std::string reset = "   Set state frequency prior to default\n";
@@ -136,15 +136,32 @@ TEST_F(LsetTest, ForgetsFrequenciesOfOtherStates) {
   EXPECT_THAT(printed, Not(HasSubstr(reset)));
   EXPECT_EQ(modelParams[0].stateFreqsDir[3], 4.0);
 
-  const std::vector<std::pair<std::string, int>> cases = {
-      {"nucmodel=codon", 60}, {"code=universal", 61}, {"nucmodel=4by4", 4}};
-  for (const auto& [option, states] : cases) {
-    Run("prset statefreqpr=dirichlet(5); lset " + option + ";");
+  const auto list = [](int length) {
+    std::string numbers = "1";
+    for (int i = 1; i < length; ++i) numbers += ",1";
+    return "dirichlet(" + numbers + ")";
+  };
+  const std::vector<std::tuple<std::string, std::string, int>> cases = {
+      {"fixed(empirical)", "nucmodel=codon", 60},
+      {list(60), "code=universal", 61},
+      {"dirichlet(5)", "nucmodel=4by4", 4}};
+  for (const auto& [prior, option, states] : cases) {
+    Run("prset statefreqpr=" + prior + "; lset " + option + ";");
     EXPECT_THAT(printed, HasSubstr(reset)) << option;
     EXPECT_EQ(modelParams[0].nStates, states);
     EXPECT_EQ(modelParams[0].numDirParams, 0);
     EXPECT_THAT(modelParams[0].stateFreqsDir, Each(1.0));
   }
+}
+
+TEST_F(LsetTest, AnotherCodeKeepsFrequencyPriorsThatSuitIt) {
+  ReadDna();
+  Run("lset nucmodel=codon; prset statefreqpr=fixed(empirical); lset code=vertmt;");
+  EXPECT_EQ(modelParams[0].stateFreqPr, "Fixed");
+  EXPECT_EQ(modelParams[0].stateFreqsFixType, "Empirical");
+  Run("prset statefreqpr=dirichlet(5); lset code=ciliates;");
+  EXPECT_EQ(modelParams[0].numDirParams, 63);
+  EXPECT_EQ(modelParams[0].stateFreqsDir[62], 5.0 / 63.0);
 }
 
 }  // namespace

@@ -77,13 +77,15 @@ Status StoreDirichlet(ModelParams& settings, int division) {
   if (most > kMostShape) {
     return Refuse("Dirichlet parameter cannot be greater than %.2f\n", kMostShape);
   }
-  const std::span<KesFlt> parameters(settings.stateFreqsDir.data(), states);
   if (numbers.size() == states) {
-    std::ranges::copy(numbers, parameters.begin());
+    std::ranges::copy(numbers, settings.stateFreqsDir.begin());
+    settings.numDirParams = static_cast<int>(states);
+    settings.sumOfDirParams = 0.0;
   } else {
-    std::ranges::fill(parameters, numbers[0] * (1.0 / static_cast<KesFlt>(states)));
+    settings.sumOfDirParams = numbers[0];
+    ShareOutDirichlet(settings, static_cast<int>(states));
   }
-  settings.numDirParams = static_cast<int>(states);
+  const std::span<const KesFlt> parameters(settings.stateFreqsDir.data(), states);
   Confirm(kStateFreqs, "Dirichlet(" + Join(parameters) + ")", division);
   return NO_ERROR;
 }
@@ -366,6 +368,12 @@ Status TakeSamplingProbability(const std::string& tkn) {
 }
 
 }  // namespace
+
+void ShareOutDirichlet(ModelParams& settings, int numStates) {
+  const KesFlt share = settings.sumOfDirParams * (1.0 / numStates);
+  std::fill_n(settings.stateFreqsDir.begin(), numStates, share);
+  settings.numDirParams = numStates;
+}
 
 ValueReader FindPriorReader(std::string_view name) {
   struct Reader {

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/model_params.hpp"
 
 namespace kestrel {
 
@@ -12,6 +13,9 @@ using ValueReader = Status (*)(const std::string& tkn);
 
 // The reader of a prset option with a grammar of its own, null when it has none.
 ValueReader FindPriorReader(std::string_view name);
+
+// Renews the Dirichlet parameters of state frequencies from their sum.
+void ShareOutDirichlet(ModelParams& settings, int numStates);
 
 // Two of them.
 Status TakeTopologyToken(const std::string& tkn);

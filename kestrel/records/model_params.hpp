@@ -90,7 +90,8 @@ struct ModelParams {
   std::array<KesFlt, 200> stateFreqsFix = {};
   std::array<KesFlt, 200> stateFreqsDir = Filled<200>(1.0);
   std::string stateFreqsFixType = "Equal";  // "Equal", "Empirical" or "User"
-  int numDirParams = 0;  // how many Dirichlet parameters Statefreqpr was given, 0 for none
+  int numDirParams = 0;         // how many Dirichlet parameters Statefreqpr was given, 0 for none
+  KesFlt sumOfDirParams = 0.0;  // when it was given their sum only, to share out equally
   std::string shapePr = "Uniform";
   KesFlt shapeFix = 0.5;
   std::array<KesFlt, 2> shapeUni = {0.0001F, 200.0};
