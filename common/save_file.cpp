@@ -1,5 +1,6 @@
 #include "common/save_file.hpp"
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <vector>
@@ -50,6 +51,31 @@ bool SaveFile(const std::string& path, const FileWriter& write) {
   }
   fs::remove(beside, error);
   return false;
+}
+
+bool HoldsFile(const std::string& path, const FileWriter& write) {
+  struct Comparison {
+    std::FILE* file;
+    std::vector<char> block;
+    bool isEqual = true;
+  };
+  Comparison comparison{std::fopen(path.c_str(), "rb"), {}};
+  if (comparison.file == nullptr) return false;
+  const auto compare = [](void* cookie, const char* text, std::size_t size) {
+    auto& [file, block, isEqual] = *static_cast<Comparison*>(cookie);
+    block.resize(size);
+    isEqual = isEqual && std::fread(block.data(), 1, size, file) == size &&
+              std::equal(block.begin(), block.end(), text);
+    return static_cast<ssize_t>(size);
+  };
+  std::FILE* const printed = fopencookie(&comparison, "w", {nullptr, compare, nullptr, nullptr});
+  if (printed != nullptr) {
+    write(printed);
+    std::fclose(printed);
+  }
+  const bool isAtEnd = std::fgetc(comparison.file) == EOF;
+  std::fclose(comparison.file);
+  return printed != nullptr && comparison.isEqual && isAtEnd;
 }
 
 void RemoveUnfinished(const std::string& path) {

@@ -15,6 +15,9 @@ namespace common {
 using FileWriter = std::function<void(std::FILE* file)>;
 [[nodiscard]] bool SaveFile(const std::string& path, const FileWriter& write);
 
+// Whether the file holds exactly what `write` prints.
+[[nodiscard]] bool HoldsFile(const std::string& path, const FileWriter& write);
+
 // Removes what is left beside the file when the program was ended while it saved it.
 void RemoveUnfinished(const std::string& path);
 

@@ -22,6 +22,19 @@ TEST_F(SaveFileTest, ReplacesAFileAndLeavesNothingBeside) {
   EXPECT_EQ(std::distance(fs::directory_iterator(Folder()), fs::directory_iterator()), 2);
 }
 
+TEST_F(SaveFileTest, ComparesAFileWithWhatWouldBePrinted) {
+  const std::string text(100'000, 'a');
+  Write("file", text);
+  const auto holds = [&](const std::string& printed) {
+    return HoldsFile(Folder() / "file",
+                     [&](std::FILE* file) { std::fputs(printed.c_str(), file); });
+  };
+  EXPECT_TRUE(holds(text));
+  EXPECT_FALSE(holds(text + "a"));
+  EXPECT_FALSE(holds(text.substr(1)));
+  EXPECT_FALSE(holds("b" + text.substr(1)));
+}
+
 TEST_F(SaveFileTest, RemovesWhatAnEndedProgramLeft) {
   for (const char* name : {"a", "a.new12", "a.new", "a.new1b", "aa.new12"}) Write(name, "text");
   RemoveUnfinished(Folder() / "a");

@@ -102,52 +102,54 @@ void WarnAboutCounts(int copyCount, int emptyCount) {
   }
 }
 
-// A file that the user may need. The analysis doesn't, so it goes on without it.
-void SaveReduced(const std::string& name, const common::FileWriter& write) {
-  if (common::SaveFile(name, write)) return;
-  printBothOpen("WARNING: The file %s could not be written\n", name.c_str());
+// A file that the user may need: says that it is there already, or saves it. The analysis doesn't
+// need it, so it goes on without it.
+void SaveReduced(const std::string& name, const std::string& isThere, const std::string& isNew,
+                 const common::FileWriter& write) {
+  if (!filexists(name)) {
+    printBothOpen("%s", isNew.c_str());
+    if (common::SaveFile(name, write)) return;
+    printBothOpen("WARNING: The file %s could not be written\n", name.c_str());
+  } else if (common::HoldsFile(name, write)) {
+    printBothOpen("%s", isThere.c_str());
+  } else {
+    printBothOpen(
+        "\nWARNING: The file %s exists already, but its content differs from that of the\n"
+        "present data. It stays as it is: remove or rename it to get the present one\n",
+        name.c_str());
+  }
 }
 
 // What goes with the alignment: its kind of file, and what that assigns to the columns.
 void SaveReducedCompanion(const std::string& input, const char* kind, const char* assigned,
                           const std::string& text) {
   const std::string name = input + ".reduced";
-  if (filexists(name)) {
-    printBothOpen(
-        "\nA %s with model assignments for undetermined\n"
-        "columns removed has already been printed to  file %s\n",
-        kind, name.c_str());
-    return;
-  }
-  printBothOpen(
-      "\nJust in case you might need it, a %s with \n"
-      "%s assignments for undetermined columns removed is printed to file %s\n",
-      kind, assigned, name.c_str());
-  SaveReduced(name, [&](std::FILE* file) { std::fputs(text.c_str(), file); });
+  SaveReduced(name,
+              Format("\nA %s with model assignments for undetermined\n"
+                     "columns removed has already been printed to  file %s\n",
+                     kind, name.c_str()),
+              Format("\nJust in case you might need it, a %s with \n"
+                     "%s assignments for undetermined columns removed is printed to file %s\n",
+                     kind, assigned, name.c_str()),
+              [&](std::FILE* file) { std::fputs(text.c_str(), file); });
 }
 
 void SaveReducedAlignment(const treeInstance& tr, const std::vector<int>& taxa,
                           const std::vector<int>& kept) {
   const bool lessTaxa = taxa.size() < static_cast<std::size_t>(tr.mxtips);
   const bool lessColumns = kept.size() < static_cast<std::size_t>(tr.rdta.sites);
+  const char* const one = !lessColumns ? "sequence duplicates" : "undetermined columns";
+  const bool isBoth = lessTaxa && lessColumns;
   const std::string name = runFiles.seq_file + ".reduced";
-  if (filexists(name)) {
-    const char* const removed = !lessColumns ? "sequence duplicates"
-                                : !lessTaxa  ? "undetermined columns"
-                                             : "undetermined columns and sequence duplicates";
-    printBothOpen("An alignment file with %s removed has already\nbeen printed to file %s\n",
-                  removed, name.c_str());
-    return;
-  }
-  const char* const removed = !lessColumns ? "sequence duplicates"
-                              : !lessTaxa  ? "undetermined columns"
-                                           : "sequence duplicates and undetermined columns";
-  printBothOpen(
-      "Just in case you might need it, an alignment file with \n%s removed is printed to file %s\n",
-      removed, name.c_str());
   AlignmentExtract extract = TakeColumns(tr, kept);
   extract.taxa = taxa;
-  SaveReduced(name, [&](std::FILE* file) { PrintAlignment(file, tr, extract); });
+  SaveReduced(name,
+              Format("An alignment file with %s removed has already\nbeen printed to file %s\n",
+                     isBoth ? "undetermined columns and sequence duplicates" : one, name.c_str()),
+              Format("Just in case you might need it, an alignment file with \n"
+                     "%s removed is printed to file %s\n",
+                     isBoth ? "sequence duplicates and undetermined columns" : one, name.c_str()),
+              [&](std::FILE* file) { PrintAlignment(file, tr, extract); });
 }
 
 }  // namespace
@@ -204,6 +206,30 @@ void checkSequences(const treeInstance& tr, const analysisDef& adef) {
                          PartitionLines(tr, kept));
   }
   SaveReducedAlignment(tr, taxa, kept);
+}
+
+void WarnAboutNucleotides(const treeInstance& tr) {
+  constexpr std::string_view kNucleotides = "ACGTRYKMSWBDHVN-";
+  std::vector<bool> isNucleotide(tr.partitionData.size());
+  for (std::size_t i = 0; i < isNucleotide.size(); ++i) {
+    isNucleotide[i] = tr.partitionData[i].dataType == AA_DATA;
+  }
+  for (int taxon = 1; taxon <= tr.mxtips; ++taxon) {
+    for (int column = 1; column <= tr.rdta.sites; ++column) {
+      const int partition = tr.columnPartition[column];
+      if (!isNucleotide[partition]) continue;
+      const char letter = getInverseMeaning(AA_DATA, tr.rdta.y[taxon][column]);
+      isNucleotide[partition] = kNucleotides.find(letter) != std::string_view::npos;
+    }
+  }
+  for (std::size_t i = 0; i < isNucleotide.size(); ++i) {
+    if (!isNucleotide[i]) continue;
+    printBothOpen(
+        "\nWARNING: the partition %s is read as protein data, but holds only nucleotide letters\n"
+        "If it is DNA, its model in the partition file (-q) must be DNA, or that of -m a GTR model "
+        "for DNA\n\n",
+        tr.partitionData[i].partitionName.c_str());
+  }
 }
 
 }  // namespace tarpan

@@ -12,4 +12,7 @@ void CheckTaxonNames(const treeInstance& tr);
 // columns without data, and writes an alignment without them (once: existing files stay).
 void checkSequences(const treeInstance& tr, const analysisDef& adef);
 
+// Warns about protein partitions that look like DNA.
+void WarnAboutNucleotides(const treeInstance& tr);
+
 }  // namespace tarpan

@@ -8,6 +8,7 @@ namespace tarpan {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 class AlignmentCheckTest : public AlignmentTest {
  protected:
@@ -35,12 +36,15 @@ TEST_F(AlignmentCheckTest, WritesReducedFilesOnce) {
             "sequence duplicates removed is printed to file " +
                 Path("a.phy.reduced") + "\n");
   EXPECT_EQ(Read("a.phy.reduced"), "3 4\na AARA\nb --AC\nd --RA\n");
+  ReadAlignment("5 4\na AARA\nb NXAC\nc AARA\nd ??RA\ne AARA\n");
+  EXPECT_THAT(Check(),
+              HasSubstr("file with sequence duplicates removed has already\nbeen printed"));
 
   ReadAlignment("4 4\na A-RA\nb NXAC\nc C?RA\nd ?*RA\n");
   const std::string output = Check();
   EXPECT_THAT(output, HasSubstr("Alignment column 2 contains only undetermined values"));
   EXPECT_THAT(output, HasSubstr("Found 1 column that contains only undetermined values"));
-  EXPECT_THAT(output, HasSubstr("undetermined columns removed has already\nbeen printed to file"));
+  EXPECT_THAT(output, HasSubstr("a.phy.reduced exists already, but its content differs"));
   EXPECT_EQ(Read("a.phy.reduced"), "3 4\na AARA\nb --AC\nd --RA\n");
   EXPECT_EQ(Read("parts.reduced"), "DNA, a = 1,3\nWAGF, b = 2\n");
 }
@@ -63,6 +67,14 @@ TEST_F(AlignmentCheckTest, RefusesEqualNamesAndSequencesWithoutData) {
   ReadAlignment("4 2\na AC\nb ?N\nc GA\nd TA\n");
   EXPECT_THAT(Check(), HasSubstr("ERROR: Sequence b consists entirely of undetermined values"));
   EXPECT_EQ(status_, -1);
+}
+
+TEST_F(AlignmentCheckTest, WarnsAboutDnaThatIsReadAsProtein) {
+  GivePartitions("GTR, a = 1-3\nWAG, b = 4-5\nDNA, c = 6");
+  ReadAlignment("4 6\na ACGACA\nb -NTAAC\nc TTRLAG\nd GT?AAT\n");
+  const std::string output = OutputOf([&] { WarnAboutNucleotides(tr_); });
+  EXPECT_THAT(output, HasSubstr("the partition a is read as protein data"));
+  EXPECT_THAT(output, Not(HasSubstr("the partition b")));
 }
 
 }  // namespace

@@ -108,6 +108,7 @@ void sitecombcrunch(const ColumnOrder& order, bool listColumns, treeInstance& tr
     } while (place < order.Size() && !order.StartsGroup(place));
     if (weight == 0) continue;
     for (std::size_t member = first; listColumns && member < place; ++member) {
+      if (tr.rdta.columnWeight[order.Column(member)] == 0) continue;
       cdta.columnPattern.push_back(cdta.endsite);
       cdta.sortedColumn.push_back(order.Column(member));
     }
@@ -236,6 +237,22 @@ std::vector<int> PatternsOfColumns(const compressedAlignment& cdta) {
   std::vector<int> patterns;
   for (const auto& [column, pattern] : columns) patterns.push_back(pattern);
   return patterns;
+}
+
+std::vector<int> PatternsInFile(const treeInstance& tr) {
+  std::vector<int> patterns(tr.rdta.sites, -1);
+  for (int i = 0; i < tr.cdta.endsite; ++i) patterns[tr.cdta.patternColumn[i] - 1] = i;
+  if (tr.secondaryStructurePairs.empty()) return patterns;
+
+  // Columns that pair were made one.
+  std::vector<int> unpaired(tr.secondaryStructurePairs.size());
+  auto next = patterns.begin();
+  for (std::size_t column = 1; column < unpaired.size(); ++column) {
+    const std::size_t partner = tr.secondaryStructurePairs[column];
+    unpaired[column] = partner == 0 || partner > column ? *next++ : unpaired[partner];
+  }
+  unpaired.erase(unpaired.begin());
+  return unpaired;
 }
 
 }  // namespace tarpan

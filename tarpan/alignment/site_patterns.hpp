@@ -15,4 +15,8 @@ void makeweights(const analysisDef& adef, treeInstance& tr);
 // The patterns of all columns, in the order of the alignment. Only when the mode lists columns.
 std::vector<int> PatternsOfColumns(const compressedAlignment& cdta);
 
+// Without compression: the pattern of each column as the file has them, -1 where it has no weight.
+// Columns that pair have the same one.
+std::vector<int> PatternsInFile(const treeInstance& tr);
+
 }  // namespace tarpan

@@ -77,6 +77,7 @@ TEST_F(AlignmentTest, KeepsColumnsApartOnRequest) {
   EXPECT_THAT(tr_.cdta.patternColumn, ElementsAre(1, 5, 2, 4));
   EXPECT_THAT(tr_.cdta.patternWeight, ElementsAre(1, 1, 1, 2));
   EXPECT_THAT(tr_.cdta.columnPattern, IsEmpty());
+  EXPECT_THAT(PatternsInFile(tr_), ElementsAre(0, 2, -1, 3, 1));
 }
 
 TEST_F(AlignmentTest, ListsThePatternOfEachColumnWithWeight) {
@@ -84,8 +85,8 @@ TEST_F(AlignmentTest, ListsThePatternOfEachColumnWithWeight) {
   GiveWeights("1 1 0 1 0");
   ReadAlignment("4 5\na CACAT\nb AAAAA\nc AAAAA\nd AAAAA\n");
   makeweights(adef_, tr_);
-  EXPECT_THAT(tr_.cdta.sortedColumn, ElementsAre(2, 4, 1, 3));
-  EXPECT_THAT(tr_.cdta.columnPattern, ElementsAre(0, 0, 1, 1));
+  EXPECT_THAT(tr_.cdta.sortedColumn, ElementsAre(2, 4, 1));
+  EXPECT_THAT(tr_.cdta.columnPattern, ElementsAre(0, 0, 1));
 }
 
 TEST_F(AlignmentTest, DropsPartitionsWithoutData) {

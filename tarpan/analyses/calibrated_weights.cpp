@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "tarpan/alignment/site_patterns.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
@@ -12,27 +13,6 @@
 #include "tarpan/trees/random_tree.hpp"
 
 namespace tarpan {
-namespace {
-
-// Puts the counts of the patterns, each of which is one column, into the order of the alignment.
-// Columns of weight 0 have no pattern and stay 0.
-std::vector<int> OrderByColumn(const treeInstance& tr, const std::vector<int>& counts) {
-  std::vector<int> columns(tr.rdta.sites);
-  for (int i = 0; i < tr.cdta.endsite; ++i) columns[tr.cdta.patternColumn[i] - 1] = counts[i];
-  if (tr.secondaryStructurePairs.empty()) return columns;
-
-  // Columns that pair were made one: both get its weight.
-  std::vector<int> unpaired(tr.secondaryStructurePairs.size());
-  auto next = columns.begin();
-  for (std::size_t column = 1; column < unpaired.size(); ++column) {
-    const std::size_t partner = tr.secondaryStructurePairs[column];
-    unpaired[column] = partner == 0 || partner > column ? *next++ : unpaired[partner];
-  }
-  unpaired.erase(unpaired.begin());
-  return unpaired;
-}
-
-}  // namespace
 
 void morphologicalCalibration(treeInstance& tr, analysisDef& adef) {
   int trees = adef.numberOfRuns;
@@ -56,7 +36,9 @@ void morphologicalCalibration(treeInstance& tr, analysisDef& adef) {
   }
 
   std::string text;
-  for (const int count : OrderByColumn(tr, counts)) text += std::to_string(count) + " ";
+  for (const int pattern : PatternsInFile(tr)) {
+    text += std::to_string(pattern < 0 ? 0 : counts[pattern]) + " ";
+  }
   const std::string path = ResultPath("weights");
   WriteWhole(path, text);
   printBothOpen("Tarpan calibrated integer weight file written to: %s\n", path.c_str());

@@ -56,6 +56,7 @@ constexpr const char* kAnalyses = R"(
 
 constexpr const char* kSynopsis = R"(
 Please also consult the Tarpan-manual
+This help and the README of the Quillon workbench are all there is of it.
 
 Please report problems to the makers of the Quillon workbench.
 Tell them the exact invocation, the hardware and all messages on the screen,
@@ -199,19 +200,31 @@ constexpr const char* kMoreOptions = R"(
      -P       File with a protein model for the whole alignment: 420 entries, the 400 symmetric rates
               and then the 20 base frequencies.
 
-     -q       File with the partitions of the alignment and their models.
+     -q       File with the partitions of the alignment and their models: a line for each, with its
+              model, a comma, a name, "=" and its columns. They are single ones or ranges, separated
+              by commas; a "\" and a number behind a range take every column that is so many apart:
+
+              DNA, codon12 = 1-900\3, 2-900\3
+              DNA, codon3 = 3-900\3
+              WAGF, enzyme = 901-1200, 1301
+
+              The model is DNA, BIN (binary data), MULTI (multi-state data) or the matrix of a
+              protein model (see -m), where an F takes the base frequencies from the data. In
+              brackets stands a file with a protein model as for -P: [FILE], enzyme = 901-1200
+              GTR here means proteins. The name after -m tells only how rates vary among sites.
 
      -r       File with a binary constraint tree. It may lack taxa.
 
      -R       File with model parameters that -f e has written for the same data:
               Tarpan_binaryModelParameters.runID
 
-     -s       File with the alignment, in PHYLIP format.
+     -s       File with the alignment, in PHYLIP format: interleaved, or with each sequence on one
+              line. Names have up to 255 characters without blanks.
 
      -S       File with the secondary structure: "." for a single column and the brackets "()<>[]{}"
               for paired ones.
 
-     -t       File with a starting tree, in Newick format.
+     -t       File with a starting tree, in Newick format. It must be binary, rooted or not.
 
      -T       Number of threads, at least 2 and at most the number of free processors. For the
               threaded version only.

@@ -85,12 +85,14 @@ void CheckBootstraps(const GivenOptions& given, const analysisDef& adef) {
            "-b");
 }
 
-// Someone who gives a seed expects supports.
+// Someone who gives a seed expects replicates.
 void CheckSeedIsUsed(const GivenOptions& given, const analysisDef& adef) {
   if (adef.treeTaxaOnly || adef.excludeColumns || (!given('b') && !given('x'))) return;
   RefuseIf(!IsOneOf(adef.mode, {ML_SEARCH, ELW_TEST, BOOTSTRAP_ALIGNMENTS, SPLIT_PARTITIONS,
                                 VERIFY_ALIGNMENT}),
            "\n Error, this analysis does no bootstrapping and can not be combined with -b or -x");
+  RefuseIf(adef.parsimonyTreeOnly && given('b'),
+           "\n Error, -y writes a parsimony starting tree and can not be combined with -b");
 }
 
 void CheckFilesOfMode(const GivenOptions& given, const analysisDef& adef) {

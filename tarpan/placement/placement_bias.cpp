@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "common/format.hpp"
+#include "tarpan/alignment/site_patterns.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/base/run_end.hpp"
@@ -52,13 +53,13 @@ std::vector<int> getNodeDistance(nodeptr p, int branches, int mxtips) {
 class BiasOfSites {
  public:
   BiasOfSites(treeInstance& tr, int window)
-      : tr_(tr), window_(window), order_(tr.cdta.endsite), siteBias_(tr.cdta.endsite) {
+      : tr_(tr), window_(window), order_(tr.cdta.endsite), bias_(tr.cdta.endsite) {
     std::iota(order_.begin(), order_.end(), 0);
     std::ranges::stable_sort(order_, {}, [&](int i) { return tr.cdta.patternColumn[i]; });
   }
 
   void AddTaxon(int taxon);
-  double Get(int site) const { return siteBias_[site] / tr_.mxtips; }
+  double Get(int pattern) const { return bias_[pattern] / tr_.mxtips; }
 
  private:
   int CountWindows() const { return tr_.cdta.endsite - window_ + 1; }
@@ -67,8 +68,8 @@ class BiasOfSites {
 
   treeInstance& tr_;
   int window_;
-  std::vector<int> order_;  // the patterns, each a column, in the order of the alignment
-  std::vector<double> siteBias_;
+  std::vector<int> order_;    // the patterns, each a column, in the order of the alignment
+  std::vector<double> bias_;  // of each pattern
 };
 
 std::vector<bestPlacement> BiasOfSites::PlaceWindows(const referenceTree& reference, int taxon) {
@@ -97,7 +98,7 @@ void BiasOfSites::AddDistances(const std::vector<int>& windowDistance) {
   for (int site = 0; site < tr_.cdta.endsite; ++site) {
     const int first = std::max(0, site - window_ + 1);
     const int end = std::min(site, CountWindows() - 1) + 1;
-    siteBias_[site] += (sums[end] - sums[first]) / (end - first);
+    bias_[order_[site]] += (sums[end] - sums[first]) / (end - first);
   }
 }
 
@@ -159,8 +160,10 @@ void computePlacementBias(treeInstance& tr, const analysisDef& adef) {
   }
   const std::string path = ResultPath("SiteSpecificPlacementBias");
   std::string text;
-  for (int site = 0; site < tr.cdta.endsite; ++site) {
-    text += common::Format("%d %f\n", site, bias.Get(site));
+  const std::vector<int> patterns = PatternsInFile(tr);
+  for (std::size_t column = 0; column < patterns.size(); ++column) {
+    if (patterns[column] < 0) continue;  // it has no weight
+    text += common::Format("%zu %f\n", column, bias.Get(patterns[column]));
   }
   WriteWhole(path, text);
   printBothOpen("\nTime for EPA-based site-specific placement bias calculation: %f\n",

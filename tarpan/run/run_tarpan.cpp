@@ -66,6 +66,7 @@ void WorkOnColumns(const treeInstance& tr, const analysisDef& adef) {
   } else {
     checkSequences(tr, adef);
   }
+  WarnAboutNucleotides(tr);
   if (adef.mode == SPLIT_PARTITIONS) splitMultiGene(tr);
   if (adef.mode == VERIFY_ALIGNMENT) std::puts("Alignment format can be read by Tarpan ");
 }

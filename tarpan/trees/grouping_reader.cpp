@@ -41,7 +41,7 @@ class GroupingReader {
 // Makes room for another child of a node that has two already: a new node takes one of them and the
 // new child. Returns the record for the child.
 nodeptr GroupingReader::FurtherChild(nodeptr side, nodeptr otherSide, int group) {
-  const nodeptr node = TakeInnerNode(tr_);
+  const nodeptr node = TakeInnerNode(file_, tr_);
   tr_.constraintGroup[node->number] = group;
   const nodeptr place = randomInt(10000) < 5000 ? side : otherSide;
   const nodeptr child = place->back;
@@ -72,7 +72,7 @@ void GroupingReader::ReadSubtree(nodeptr parent) {
     const int group = open.empty() ? 0 : open.back().group;
     if (treePeekCh(file_) == '(') {
       treeGetCh(file_);
-      const nodeptr node = TakeInnerNode(tr_);
+      const nodeptr node = TakeInnerNode(file_, tr_);
       tr_.constraintGroup[node->number] = ++partCount_;
       open.push_back({.parent = parent, .node = node, .group = partCount_});
       parent = node->next;
@@ -116,7 +116,7 @@ void GroupingReader::Read() {
   tr_.constraintGroup.assign(tr_.nodep.size(), -1);
   if (!treeFindStart(file_)) Refuse("ERROR: Expecting a tree; found the end of the file\n");
 
-  const nodeptr top = TakeInnerNode(tr_);
+  const nodeptr top = TakeInnerNode(file_, tr_);
   tr_.constraintGroup[top->number] = 0;
   ReadTop(top);
   treeFinish(file_);

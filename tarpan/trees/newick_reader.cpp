@@ -49,8 +49,11 @@ class TreeReader {
 }
 
 nodeptr TreeReader::TakeNode() {
-  const nodeptr node = TakeInnerNode(tr_);
-  if (tr_.rooted && readNodeLabels_) RefuseRoot();
+  const nodeptr node = TakeInnerNode(file_, tr_);
+  if (tr_.rooted && readNodeLabels_) {
+    treeCheckLeftTaxa(file_, tr_);
+    RefuseRoot();
+  }
   return node;
 }
 
@@ -113,7 +116,7 @@ NodeLabels TreeReader::Read() {
   ClearTree(tr_);
   if (!treeFindStart(file_)) Refuse("ERROR: Expecting a tree; found the end of the file\n");
 
-  const nodeptr top = TakeInnerNode(tr_);
+  const nodeptr top = TakeInnerNode(file_, tr_);
   ReadSubtree(top);
   treeNeedCh(file_, ',', "in");
   ReadSubtree(top->next);
@@ -173,10 +176,11 @@ void ClearTree(treeInstance& tr) {
   tr.leftRootNode = tr.rightRootNode = nullptr;
 }
 
-nodeptr TakeInnerNode(treeInstance& tr) {
+nodeptr TakeInnerNode(std::FILE* file, treeInstance& tr) {
   const int number = tr.nextnode++;
   if (number > 2 * tr.mxtips - 2) {
     if (tr.rooted || number > 2 * tr.mxtips - 1) {
+      treeCheckLeftTaxa(file, tr);
       Refuse(
           "ERROR: Too many internal nodes.  Is tree rooted?\n"
           "       Deepest splitting should be a trifurcation.\n");

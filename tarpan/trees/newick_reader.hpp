@@ -26,8 +26,9 @@ void RequireAllTaxa(const treeInstance& tr);
 // Takes all nodes out of the tree and numbers them as at the start.
 void ClearTree(treeInstance& tr);
 
-// The next free inner node. One more than an unrooted tree can have makes the tree a rooted one.
-nodeptr TakeInnerNode(treeInstance& tr);
+// The next free inner node, for a subtree that comes next in the file. One more than an unrooted
+// tree can have makes the tree a rooted one.
+nodeptr TakeInnerNode(std::FILE* file, treeInstance& tr);
 
 // Takes the root out. p is its record without a neighbour. Branch values add up with
 // `withReadLengths`. Returns a tip of the tree.

@@ -51,6 +51,8 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         BadTextCase{"NoTree", "A,B;", "found the end of the file"},
         BadTextCase{"UnknownTaxon", "(A,B,X);", "ERROR: Cannot find tree species: X\n"},
+        BadTextCase{"UnknownTaxaInALargerTree", "(A,B,(C,(D,(X,Y))));",
+                    "ERROR: Cannot find tree species: X\n"},
         BadTextCase{"TaxonTwice", "(A,B,(A,C));", "Taxon A appears twice"},
         BadTextCase{"FourBranchesAtTheTop", "(A,B,C,\n  D);",
                     "ERROR: Expecting ')' in tree; found:, D);\nTarpan may be expecting"},

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "tarpan/base/run_end.hpp"
 
@@ -52,6 +53,15 @@ std::string QuotedLabel(std::FILE* file) {
     label += static_cast<char>(c);
   }
   return label;
+}
+
+// The number of a taxon, which must be one of the data.
+int FindTaxon(const std::string& name, const treeInstance& tr) {
+  const auto taxon = tr.taxonNameTable.find(name);
+  if (taxon == tr.taxonNameTable.end()) {
+    Refuse("ERROR: Cannot find tree species: %s\n", name.c_str());
+  }
+  return taxon->second;
 }
 
 }  // namespace
@@ -126,6 +136,22 @@ bool treeFindStart(std::FILE* file) {
   return c == '(';
 }
 
+bool treeScanTaxa(std::FILE* file, const std::function<void(const std::string& name)>& take) {
+  bool isTaxonNext = true;  // after a bracket or comma
+  for (int c = '('; c != ';';) {
+    c = treePeekCh(file);
+    if (c == EOF) return false;
+    if (std::string_view("(),:;\0", 6).find(static_cast<char>(c)) != std::string_view::npos) {
+      treeGetCh(file);
+      isTaxonNext = c == '(' || c == ',';
+    } else {
+      const std::string label = treeGetLabel(file);
+      if (std::exchange(isTaxonNext, false)) take(label);
+    }
+  }
+  return true;
+}
+
 void treeFinish(std::FILE* file) {
   treeNeedCh(file, ')', "in");
   treeFlushLabel(file);
@@ -133,13 +159,13 @@ void treeFinish(std::FILE* file) {
   treeNeedCh(file, ';', "at end of");
 }
 
+void treeCheckLeftTaxa(std::FILE* file, const treeInstance& tr) {
+  treeScanTaxa(file, [&](const std::string& name) { FindTaxon(name, tr); });
+}
+
 nodeptr treeFindTipName(std::FILE* file, const treeInstance& tr) {
   const std::string name = treeGetLabel(file);
-  const auto taxon = tr.taxonNameTable.find(name);
-  if (taxon == tr.taxonNameTable.end()) {
-    Refuse("ERROR: Cannot find tree species: %s\n", name.c_str());
-  }
-  const nodeptr tip = tr.nodep[taxon->second];
+  const nodeptr tip = tr.nodep[FindTaxon(name, tr)];
   if (tip->back) Refuse("ERROR: Taxon %s appears twice in a tree\n", name.c_str());
   return tip;
 }

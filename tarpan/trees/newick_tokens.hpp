@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -31,6 +32,11 @@ void treeNeedCh(std::FILE* file, char expected, const char* where);
 
 // Goes past the first bracket of the next tree. False when there is none.
 bool treeFindStart(std::FILE* file);
+// Inside a tree, behind a bracket or comma: hands the taxa that are still to come to `take`, and
+// goes past the end of the tree. False when the file ends first.
+bool treeScanTaxa(std::FILE* file, const std::function<void(const std::string& name)>& take);
+// In the same place: ends the run with a message when a taxon that is still to come is unknown.
+void treeCheckLeftTaxa(std::FILE* file, const treeInstance& tr);
 // Goes past the last bracket of a tree and what follows it.
 void treeFinish(std::FILE* file);
 

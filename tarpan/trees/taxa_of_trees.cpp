@@ -1,7 +1,6 @@
 #include "tarpan/trees/taxa_of_trees.hpp"
 
-#include <string_view>
-#include <utility>
+#include <functional>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/run_end.hpp"
@@ -12,23 +11,17 @@ namespace tarpan {
 namespace {
 
 // Reads past the next tree and hands each of its taxa to `take`. False at the end of the file.
-template <class Take>
-bool ScanTree(std::FILE* file, const std::string& path, const Take& take) {
+bool ScanTree(std::FILE* file, const std::string& path,
+              const std::function<void(const std::string& name)>& take) {
   if (!treeFindStart(file)) return false;
-  bool isTaxonNext = true;  // after a bracket or comma
-  for (int c = '('; c != ';';) {
-    c = treePeekCh(file);
-    if (c == EOF)
-      Refuse("The last tree in file %s doesn't end with ';', exiting ...\n", path.c_str());
-    if (std::string_view("(),:;\0", 6).find(static_cast<char>(c)) != std::string_view::npos) {
-      treeGetCh(file);
-      isTaxonNext = c == '(' || c == ',';
-    } else {
-      const std::string label = treeGetLabel(file);
-      if (std::exchange(isTaxonNext, false)) take(label);
-    }
+  if (!treeScanTaxa(file, take)) {
+    Refuse("The last tree in file %s doesn't end with ';', exiting ...\n", path.c_str());
   }
   return true;
+}
+
+[[noreturn]] void RefuseWithoutTree(const std::string& path) {
+  Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
 }
 
 }  // namespace
@@ -47,7 +40,7 @@ void extractTaxaFromTopology(treeInstance& tr) {
     }
     tr.taxonNames.push_back(name);
   });
-  if (!isTree) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
+  if (!isTree) RefuseWithoutTree(path);
   tr.mxtips = tr.rdta.numsp = static_cast<int>(tr.taxonNameTable.size());
   std::printf("Found a total of %d taxa in first tree of tree collection %s\n", tr.rdta.numsp,
               path.c_str());
@@ -63,6 +56,7 @@ int countTaxaInTopology() {
   int count = 0;
   while (ScanTree(file.get(), path, [&](const std::string& /*name*/) { ++count; })) {
   }
+  if (count == 0) RefuseWithoutTree(path);
   printBothOpen("Found a total of %d taxa in tree file %s\n", count, path.c_str());
   return count;
 }
@@ -71,7 +65,7 @@ int CountTrees(const std::string& path) {
   const File file = myfopen(path, "r");
   int count = 0;
   while (ScanTree(file.get(), path, [](const std::string& /*name*/) {})) ++count;
-  if (count == 0) Refuse("There is no tree in file %s, exiting ...\n", path.c_str());
+  if (count == 0) RefuseWithoutTree(path);
   return count;
 }
 

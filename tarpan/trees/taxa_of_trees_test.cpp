@@ -43,6 +43,13 @@ TEST_F(TaxaOfTreesTest, CountsTreesAndTaxa) {
               HasSubstr("\n\nFound 2 trees in File " + path_ + "\n\n"));
 }
 
+TEST_F(TaxaOfTreesTest, RefusesToCountTheTaxaOfNoTree) {
+  Write("trees", "\n");
+  testing::internal::CaptureStdout();
+  EXPECT_THROW(countTaxaInTopology(), RunEnd);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("There is no tree in file"));
+}
+
 struct BadFileCase {
   std::string name, text, message;
 };

@@ -40,5 +40,10 @@ TEST_F(RfDistancesTest, RefuseHalfASetOfSupports) {
   EXPECT_THAT(RunRefused(tree_, computeRF, "((A,B),C,(D,E));"), HasSubstr("at least two trees"));
 }
 
+TEST_F(RfDistancesTest, NameATaxonThatTheFirstTreeLacks) {
+  EXPECT_THAT(RunRefused(tree_, computeRF, "((A,B),C,(D,E));((A,C),B,(D,(E,X)));"),
+              HasSubstr("Cannot find tree species: X\n"));
+}
+
 }  // namespace
 }  // namespace tarpan
