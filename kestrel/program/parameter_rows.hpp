@@ -39,7 +39,7 @@
 
 namespace kestrel {
 
-// The parameters of all commands. The command table picks each command's by name.
+// The parameters of all commands. The command table gives each command the rows of its handler.
 // clang-format off
 inline constexpr auto kParameterRows = std::to_array<ParamTableEntry>({
     {"NEXUS", "NEXUS|", DoNexusParm},
