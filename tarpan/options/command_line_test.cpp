@@ -162,6 +162,7 @@ INSTANTIATE_TEST_SUITE_P(
         RefusedCase{"NoModel", "-s a -n r -p 1", "must specify a model of substitution"},
         RefusedCase{"NoAlignment", "-n r -m GTRCAT -p 1", "please specify an alignment"},
         RefusedCase{"NoTreeToEvaluate", "-f e -s a -n r -m GTRGAMMA", "please specify a treefile"},
+        RefusedCase{"GroupsToEvaluate", "-f h -g t -z u -s a -n r -m GTRGAMMA", "a\n binary tree"},
         RefusedCase{"NoSetOfTrees", "-f n -s a -n r -m GTRGAMMA", "with the \"-z\" option"},
         RefusedCase{"NoReferenceTree", "-f v -s a -n r -m GTRGAMMA", "with the \"-t\" option"},
         RefusedCase{"NoSeed", "-s a -n r -m GTRGAMMA", "random number seed with \"-p\""},

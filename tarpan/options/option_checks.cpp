@@ -173,10 +173,13 @@ void CheckTreeFiles(const GivenOptions& given, const analysisDef& adef) {
       "\n Error, this tree search can not respect a constraint tree specified with -r or -g");
 }
 
-void CheckTreeEvaluation(const analysisDef& adef) {
+void CheckTreeEvaluation(const GivenOptions& given, const analysisDef& adef) {
   if (adef.mode != MODEL_OPTIMIZATION) return;
   RefuseIf(!adef.restart,
            "\n Error: please specify a treefile for the tree you want to evaluate with -t");
+  RefuseIf(given('g'),
+           "\n Error: the groups of a multifurcating constraint tree (-g) can not be evaluated, "
+           "specify a\n binary tree with -t");
   if (isCat(adef)) {
     std::puts(
         "\n Warning: tree evaluation with CAT model of rate heterogeneity\n"
@@ -263,7 +266,7 @@ void CheckOptions(const GivenOptions& given, bool threaded, const analysisDef& a
            "\n Error, you must specify a model of substitution with the \"-m\" option");
   CheckPairwiseDistances(given, adef);
   CheckTreeFiles(given, adef);
-  CheckTreeEvaluation(adef);
+  CheckTreeEvaluation(given, adef);
   RefuseIf(!given('n'), "\n Error: please specify a name for this run with -n");
   RefuseIf(!given('s') && !adef.treeTaxaOnly,
            "\n Error: please specify an alignment for this run with -s");
