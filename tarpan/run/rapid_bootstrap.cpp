@@ -139,6 +139,7 @@ void RapidBootstraps::BeginRow(treeInstance& tr, RowState& row) {
     return;
   }
   UseAlignment(tr);
+  tr.currentRun = static_cast<int>(&row - states_.data());
   MakeStartTree(tr, adef_);
   SaveTopology(tr, row.tree);
   row.tree = TranslateTopology(std::move(row.tree), tr, tr_);

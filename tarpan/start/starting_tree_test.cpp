@@ -1,5 +1,9 @@
 #include "tarpan/start/starting_tree.hpp"
 
+#include <set>
+#include <string>
+#include <vector>
+
 #include <gmock/gmock.h>
 
 #include "common/testing/program_test.hpp"
@@ -46,6 +50,25 @@ TEST_F(StartingTreeTest, ReadsATreeAndFitsItsBranches) {
   std::fill_n(tr.start->z, 1, 0.5);
   std::fill_n(tr.start->back->z, 1, 0.5);
   EXPECT_LT(evaluateGenericInitrav(tr, tr.start), fitted);
+}
+
+// Several searches under a constraint are worth their time only if they begin in other places.
+TEST_F(StartingTreeTest, DrawsAnotherTreeOfGroupsForEachRun) {
+  GiveTree("(t1,t2,t3,t4,t5,t6);");
+  adef.groupingConstraint = true;
+  const auto drawTrees = [&](int seed) {
+    adef.parsimonySeed = seed;
+    std::vector<std::string> trees;
+    for (tr.currentRun = 0; tr.currentRun < 8; ++tr.currentRun) {
+      getStartingTree(tr, adef);
+      trees.push_back(Text());
+    }
+    return trees;
+  };
+  const std::vector<std::string> trees = drawTrees(1);
+  EXPECT_GT(std::set(trees.begin(), trees.end()).size(), 2U);
+  EXPECT_EQ(drawTrees(1), trees);
+  EXPECT_NE(drawTrees(2), trees);
 }
 
 struct ConstraintCase {

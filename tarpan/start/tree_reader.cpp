@@ -1,6 +1,7 @@
 #include "tarpan/start/tree_reader.hpp"
 
 #include <cstdint>
+#include <random>
 #include <vector>
 
 #include "tarpan/base/console.hpp"
@@ -69,6 +70,14 @@ void MarkBackbone(treeInstance& tr) {
   tr.constrained = true;
 }
 
+// What resolves the groups of -g in the run at hand. -g needs no seed.
+std::mt19937 GeneratorForGroups(const treeInstance& tr, const analysisDef& adef) {
+  std::int64_t seed = adef.parsimonySeed;
+  if (seed == 0) seed = adef.boot != 0 ? adef.boot : adef.rapidBootstrapSeed;
+  std::seed_seq seeds{seed & 0xffffffff, seed >> 32, std::int64_t{tr.currentRun}};
+  return std::mt19937(seeds);
+}
+
 }  // namespace
 
 void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requireAllTaxa) {
@@ -106,7 +115,8 @@ void ReadTreeFile(treeInstance& tr, analysisDef& adef) {
     treeReadLen(file.get(), tr, adef, adef.mode == ANCESTRAL_STATES);
     return;
   }
-  treeReadLenMULT(file.get(), tr);
+  std::mt19937 random = GeneratorForGroups(tr, adef);
+  treeReadLenMULT(file.get(), tr, random);
   if (tr.ntips < tr.mxtips) makeParsimonyTreeIncomplete(tr, adef);
   ComputeVectors(tr);
 }

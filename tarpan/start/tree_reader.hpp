@@ -18,8 +18,9 @@ void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requ
 // The tree in `tr` is lost.
 void CheckTreeSet(treeInstance& tr, const std::string& path);
 
-// Reads the tree file of -t, -r or -g in the same way. Groups (-g) are resolved at random. Says in
-// `tr` what the constraint is.
+// Reads the tree file of -t, -r or -g in the same way. Groups (-g) are resolved at random, in each
+// run another way (`currentRun`), but always the same with the same seeds. Says in `tr` what the
+// constraint is.
 void ReadTreeFile(treeInstance& tr, analysisDef& adef);
 
 }  // namespace tarpan

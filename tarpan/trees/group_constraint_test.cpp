@@ -1,5 +1,6 @@
 #include "tarpan/trees/group_constraint.hpp"
 
+#include <random>
 #include <set>
 
 #include <gtest/gtest.h>
@@ -56,11 +57,11 @@ TEST(GroupConstraintTest, AllowsTheMovesThatKeepAllGroups) {
     TestTree tree(10);
     treeInstance& tr = tree.tr;
     std::string text = kConstraint;
-    treeReadLenMULT(File(fmemopen(text.data(), text.size(), "r")).get(), tr);
-    std::srand(seed);
+    std::mt19937 random(seed);
+    treeReadLenMULT(File(fmemopen(text.data(), text.size(), "r")).get(), tr, random);
     for (const int free : {4, 8, 10}) {
       const std::vector<nodeptr> branches = markBranches(tr.start->back, tr.mxtips);
-      insertRandom(tr, buildNewTip(tr, tr.nodep[free]), branches[randomInt(branches.size())]);
+      insertRandom(tr, buildNewTip(tr, tr.nodep[free]), branches[random() % branches.size()]);
     }
     ASSERT_TRUE(KeepsGroups(tr, kConstrained, kGroups));
     for (int node = tr.mxtips + 1; node < 2 * tr.mxtips - 1; ++node) {

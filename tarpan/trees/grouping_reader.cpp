@@ -1,7 +1,5 @@
 #include "tarpan/trees/grouping_reader.hpp"
 
-#include <cstdlib>
-#include <ctime>
 #include <vector>
 
 #include "tarpan/base/run_end.hpp"
@@ -9,7 +7,6 @@
 #include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/newick_reader.hpp"
 #include "tarpan/trees/newick_tokens.hpp"
-#include "tarpan/trees/random_tree.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
@@ -17,7 +14,8 @@ namespace {
 
 class GroupingReader {
  public:
-  GroupingReader(std::FILE* file, treeInstance& tr) : file_(file), tr_(tr) {}
+  GroupingReader(std::FILE* file, treeInstance& tr, std::mt19937& random)
+      : file_(file), tr_(tr), random_(random) {}
   void Read();
 
  private:
@@ -35,6 +33,7 @@ class GroupingReader {
 
   std::FILE* file_;
   treeInstance& tr_;
+  std::mt19937& random_;
   int partCount_ = 0;  // groups so far
 };
 
@@ -43,7 +42,7 @@ class GroupingReader {
 nodeptr GroupingReader::FurtherChild(nodeptr side, nodeptr otherSide, int group) {
   const nodeptr node = TakeInnerNode(file_, tr_);
   tr_.constraintGroup[node->number] = group;
-  const nodeptr place = randomInt(10000) < 5000 ? side : otherSide;
+  const nodeptr place = random_() % 2 == 0 ? side : otherSide;
   const nodeptr child = place->back;
   hookupDefault(node, place, tr_.numBranches);
   hookupDefault(node->next, child, tr_.numBranches);
@@ -126,9 +125,8 @@ void GroupingReader::Read() {
 
 }  // namespace
 
-void treeReadLenMULT(std::FILE* file, treeInstance& tr) {
-  std::srand(static_cast<unsigned>(std::time(nullptr)));
-  GroupingReader(file, tr).Read();
+void treeReadLenMULT(std::FILE* file, treeInstance& tr, std::mt19937& random) {
+  GroupingReader(file, tr, random).Read();
   NoteGroups(tr);
 }
 

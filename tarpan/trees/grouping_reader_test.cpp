@@ -1,6 +1,7 @@
 #include "tarpan/trees/grouping_reader.hpp"
 
 #include <algorithm>
+#include <random>
 #include <set>
 
 #include <gmock/gmock.h>
@@ -15,7 +16,8 @@ namespace {
 
 void ReadGroups(TestTree& tree, std::string text) {
   const File file(fmemopen(text.data(), text.size(), "r"));
-  treeReadLenMULT(file.get(), tree.tr);
+  std::mt19937 random(1);
+  treeReadLenMULT(file.get(), tree.tr, random);
 }
 
 // Every group is a part of the resolved tree, and each node belongs to the smallest one around it.
