@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "common/format.hpp"
 #include "sorrel/alignment/pairwise_distances.hpp"
 #include "sorrel/likelihood/pair_likelihood.hpp"
 #include "sorrel/search/bionj.hpp"
@@ -40,7 +41,8 @@ void Measure(benchmark::State& state, void (*search)(Phylo_Tree&)) {
     const auto tree = DistanceTree(analysis);
     Prepare_Tree_For_Lk(*tree, *analysis.data, *analysis.options->model, *analysis.options);
     search(*tree);
-    benchmark::DoNotOptimize(tree->c_lnL);
+    // A search that ends sooner is no gain if its trees are worse.
+    state.SetLabel(common::Format("lnL %f", tree->c_lnL));
   }
 }
 void BM_NNI(benchmark::State& state) { Measure(state, Simu_Loop); }

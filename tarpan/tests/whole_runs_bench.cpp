@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include "common/outside_program.hpp"
+#include "common/parse_number.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/trees/newick_writer.hpp"
 
@@ -45,6 +46,17 @@ void WriteData(const fs::path& folder, int taxa, int columns, int reads) {
       tr, tr.start->back, false, true, false, false, false, {}, tarpan::NO_BRANCHES, false, false);
 }
 
+// The final log likelihood as the report prints it. Placements have none.
+std::string FinalScore(const fs::path& report) {
+  std::string score;
+  std::ifstream file(report);
+  for (std::string line; std::getline(file, line);) {
+    const std::string word = line.substr(line.rfind(' ') + 1);
+    if (line.starts_with("Final ") && common::ParseNumber<double>(word)) score = word;
+  }
+  return score;
+}
+
 void Run(benchmark::State& state, const std::vector<std::string>& options, int reads = 0) {
   const auto taxa = static_cast<int>(state.range(0));
   const std::string threads = std::to_string(state.range(1));
@@ -62,6 +74,8 @@ void Run(benchmark::State& state, const std::vector<std::string>& options, int r
     if (!common::RunProgram(command, common::ProgramOutput::kDropped, folder).Succeeded()) {
       state.SkipWithError("the run failed");
     }
+    // A search that ends sooner is no gain if its trees are worse.
+    state.SetLabel("lnL " + FinalScore(folder / "Tarpan_info.r"));
   }
   fs::remove_all(folder);
   state.SetItemsProcessed(state.iterations() * taxa);
