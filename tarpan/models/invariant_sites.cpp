@@ -4,25 +4,21 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <span>
 #include <vector>
 
 namespace tarpan {
 namespace {
 
-// For each pattern of the partition, a set of states that goes with all taxa seen so far if one
-// does. A taxon that excludes all of them adds its own.
-std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionInfo& partition) {
+// For each pattern of the partition, the states that fit all these taxa.
+std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionInfo& partition,
+                                        std::span<const int> tips) {
   const std::span<const std::uint32_t> codeSets = getBitVector(partition.dataType);
-  const int undetermined = getUndetermined(partition.dataType);
-  std::vector<std::uint32_t> sets(static_cast<std::size_t>(partition.Width()));
-  for (int tip = 1; tip <= tr.mxtips; ++tip) {
+  std::vector<std::uint32_t> sets(static_cast<std::size_t>(partition.Width()), ~0U);
+  for (const int tip : tips) {
     const std::uint8_t* const codes = tr.cdta.tipPatterns[tip].data() + partition.lower;
-    for (std::size_t i = 0; i < sets.size(); ++i) {
-      if (codes[i] == undetermined) continue;
-      const std::uint32_t states = codeSets[codes[i]];
-      if ((sets[i] & states) == 0) sets[i] |= states;
-    }
+    for (std::size_t i = 0; i < sets.size(); ++i) sets[i] &= codeSets[codes[i]];
   }
   return sets;
 }
@@ -30,11 +26,17 @@ std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionI
 }  // namespace
 
 void genericInvariant(treeInstance& tr) {
+  std::vector<int> tips(static_cast<std::size_t>(tr.mxtips));
+  std::iota(tips.begin(), tips.end(), 1);
+  genericInvariant(tr, tips);
+}
+
+void genericInvariant(treeInstance& tr, std::span<const int> tips) {
   tr.invariantPatternCount = 0;
   tr.invariantPatternWeight = 0;
   tr.cdta.patternInvariant.resize(static_cast<std::size_t>(tr.cdta.endsite));
   for (const partitionInfo& partition : tr.partitionData) {
-    const std::vector<std::uint32_t> sets = CommonStates(tr, partition);
+    const std::vector<std::uint32_t> sets = CommonStates(tr, partition, tips);
     for (int i = partition.lower; i < partition.upper; ++i) {
       const std::uint32_t set = sets[i - partition.lower];
       const bool invariant = std::has_single_bit(set);
