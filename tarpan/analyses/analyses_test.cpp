@@ -15,10 +15,12 @@
 #include "tarpan/analyses/tree_tests.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/models/model_start.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/trees/newick_writer.hpp"
+#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -139,6 +141,48 @@ TEST_F(TreeSetTest, ListsTheDistancesOfAllPairs) {
   EXPECT_GT(distances.at("t1 t6"), 0.01);
   EXPECT_DOUBLE_EQ(distances.at("t1 t6"), distances.at("t2 t6"));
 }
+
+struct DistanceCase {
+  std::string name;
+  int rateHetModel;
+  double branch;
+  int constant = 0;  // patterns
+};
+class DistancesTest : public TreeSetTest, public testing::WithParamInterface<DistanceCase> {};
+
+TEST_P(DistancesTest, AreAsLongAsTheWaysThroughTheTree) {
+  const auto& [name, rateHetModel, branch, constant] = GetParam();
+  treeInstance data = MakeExampleTree(threads, {.taxa = 4,
+                                                .patterns = 2000,
+                                                .rateHetModel = rateHetModel,
+                                                .gaps = 0.0,
+                                                .minBranch = branch,
+                                                .maxBranch = branch});
+  for (int tip = 2; tip <= 4; ++tip) {
+    std::copy_n(data.cdta.tipPatterns[1].begin(), constant, data.cdta.tipPatterns[tip].begin());
+  }
+  threadFixModelIndices(data);
+  adef.estimateInvariant = rateHetModel == GAMMA_I;
+  initModel(data, adef);
+  testing::internal::CaptureStdout();
+  computeDistances(data, adef);
+  testing::internal::GetCapturedStdout();
+  std::istringstream file(Read("Tarpan_distances.r"));
+  std::string first, second;
+  double distances = 0.0;
+  for (double distance = 0.0; file >> first >> second >> distance;) distances += distance;
+  // Each tip's branch lies on three of the six ways, the inner one on four.
+  double ways = 0.0;
+  for (const nodeptr p : PostOrder(data.start->back)) {
+    const bool isInner = p->number > 4 && p->back->number > 4;
+    ways += (isInner ? 4 : 3) * getBranchLength(data, ALL_BRANCH_SETS, p);
+  }
+  EXPECT_NEAR(distances / ways, 1.0, 0.1);
+}
+INSTANTIATE_TEST_SUITE_P(Data, DistancesTest,
+                         testing::Values(DistanceCase{"FarTaxa", GAMMA, 0.15},
+                                         DistanceCase{"InvariableSites", GAMMA_I, 0.4, 1000}),
+                         [](const auto& test) { return test.param.name; });
 
 class ColumnWeightsTest : public TreeSetTest {
  protected:

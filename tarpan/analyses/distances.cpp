@@ -1,5 +1,6 @@
 #include "tarpan/analyses/distances.hpp"
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -7,6 +8,7 @@
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/likelihood/newton.hpp"
+#include "tarpan/models/invariant_sites.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/branch_lengths.hpp"
@@ -14,22 +16,32 @@
 namespace tarpan {
 namespace {
 
-bool HaveCommonData(const treeInstance& tr, int first, int second) {
+// The sets of branch lengths whose columns say anything about the distance.
+PartitionSet FindCommonData(const treeInstance& tr, int first, int second) {
   const std::vector<std::uint8_t>& codes = tr.cdta.tipPatterns[first];
   const std::vector<std::uint8_t>& others = tr.cdta.tipPatterns[second];
-  for (const partitionInfo& partition : tr.partitionData) {
+  PartitionSet common;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    const partitionInfo& partition = tr.partitionData[model];
     const int undetermined = getUndetermined(partition.dataType);
     for (int i = partition.lower; i < partition.upper; ++i) {
-      if (codes[i] != undetermined && others[i] != undetermined) return true;
+      if (codes[i] == undetermined || others[i] == undetermined) continue;
+      common.set(tr.multiBranch ? model : 0);
+      break;
     }
   }
-  return false;
+  return common;
 }
 
-double Distance(treeInstance& tr, int first, int second) {
-  constexpr int kMostSteps = 10;
+double Distance(treeInstance& tr, int first, int second, const PartitionSet& common) {
+  constexpr int kMostSteps = 1000;
   const std::vector<double> start(tr.numBranches, defaultz);
-  return getBranch(tr, makenewzGenericDistance(tr, kMostSteps, start, first, second));
+  if (tr.rateHetModel == GAMMA_I) {
+    // What other taxa have says nothing about the sites at which these two can differ.
+    genericInvariant(tr, std::array{first, second});
+    CopySiteValues(tr);
+  }
+  return getBranch(tr, makenewzGenericDistance(tr, kMostSteps, start, first, second), {common});
 }
 
 }  // namespace
@@ -46,11 +58,12 @@ void computeDistances(treeInstance& tr, const analysisDef& adef) {
     for (int j = i + 1; j <= tr.mxtips; ++j) {
       const char* const first = tr.taxonNames[i].c_str();
       const char* const second = tr.taxonNames[j].c_str();
-      if (!HaveCommonData(tr, i, j)) {
+      const PartitionSet common = FindCommonData(tr, i, j);
+      if (common.none()) {
         printBothOpen("Warning: %s and %s have no data in common, their distance means nothing\n",
                       first, second);
       }
-      lines += common::Format("%s %s \t %f\n", first, second, Distance(tr, i, j));
+      lines += common::Format("%s %s \t %f\n", first, second, Distance(tr, i, j, common));
     }
     AppendResult(path, lines);
   }

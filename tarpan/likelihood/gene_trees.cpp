@@ -10,19 +10,12 @@
 namespace tarpan {
 namespace {
 
-bool HasData(const treeInstance& tr, int tip, const partitionInfo& partition) {
-  const auto codes = tr.cdta.tipPatterns[tip].begin();
-  const int undetermined = getUndetermined(partition.dataType);
-  return std::any_of(codes + partition.lower, codes + partition.upper,
-                     [&](int code) { return code != undetermined; });
-}
-
 // Sets which taxa the gene has, and returns how many.
 int FindTaxa(treeInstance& tr, int model) {
   int present = 0;
   tr.startVector[model] = nullptr;
   for (int tip = 1; tip <= tr.mxtips; ++tip) {
-    if (!HasData(tr, tip, tr.partitionData[model])) continue;
+    if (!tr.coveredPartitions[tip][model]) continue;
     const nodeptr node = tr.nodep[tip];
     node->isPresent[model / MASK_LENGTH] |= 1U << model % MASK_LENGTH;
     if (present++ == 0) tr.startVector[model] = node;

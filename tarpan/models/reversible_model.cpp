@@ -105,19 +105,36 @@ double MeanRate(const EigenModel& model) {
   return 2.0 * sum;
 }
 
+namespace {
+
+// The mean rate of all columns. A partition that only one taxon has says nothing about rates, so it
+// counts only when there are no others.
+double CommonScale(const treeInstance& tr) {
+  const bool isAnyShared = std::ranges::any_of(
+      tr.partitionData, [](const partitionInfo& partition) { return partition.taxaWithData > 1; });
+  double share = 0.0, sum = 0.0;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    if (isAnyShared && tr.partitionData[model].taxaWithData < 2) continue;
+    share += tr.partitionContributions[model];
+    sum += tr.partitionContributions[model] * tr.fracchanges[model];
+  }
+  return sum / share;
+}
+
+}  // namespace
+
 void updateFracChange(treeInstance& tr) {
   const std::vector<int>& weights = tr.cdta.patternWeight;
   const double total = std::accumulate(weights.begin(), weights.begin() + tr.cdta.endsite, 0.0);
   tr.fracchanges.clear();
   tr.partitionContributions.clear();
-  tr.fracchange = 0.0;
   for (const partitionInfo& partition : tr.partitionData) {
     const double own =
         std::accumulate(weights.begin() + partition.lower, weights.begin() + partition.upper, 0.0);
     tr.fracchanges.push_back(MeanRate(partition));
     tr.partitionContributions.push_back(own / total);
-    tr.fracchange += own / total * tr.fracchanges.back();
   }
+  tr.fracchange = CommonScale(tr);
 }
 
 void initReversibleGTR(treeInstance& tr, int model) {

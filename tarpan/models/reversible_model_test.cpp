@@ -94,15 +94,17 @@ TEST(ReversibleModelTest, SumsTheStatesOfAnAmbiguousCharacter) {
 
 TEST(ReversibleModelTest, WeighsThePartitionsByTheirColumns) {
   OneThread threads;
-  treeInstance tr = MakeSmallData(threads, {{DNA_DATA, {"AAA"}}, {DNA_DATA, {"A"}}});
+  treeInstance tr = MakeSmallData(
+      threads, {{DNA_DATA, {"AAA", "AAA"}}, {DNA_DATA, {"A", "A"}}, {DNA_DATA, {"AAAA", "----"}}});
   for (partitionInfo& partition : tr.partitionData) {
     partition.frequencies.assign(4, 0.25);
     partition.substitutionRates.assign(6, 1.0);
   }
   tr.partitionData[1].substitutionRates.assign(6, 5.0);
-  const std::vector<int> both = {0, 1};
-  initReversibleGTR(tr, both);
-  EXPECT_THAT(tr.fracchanges, testing::ElementsAre(0.75, 3.75));
+  tr.partitionData[2].substitutionRates.assign(6, 100.0);  // a single taxon doesn't count
+  const std::vector<int> all = {0, 1, 2};
+  initReversibleGTR(tr, all);
+  EXPECT_THAT(tr.fracchanges, testing::ElementsAre(0.75, 3.75, 75.0));
   EXPECT_DOUBLE_EQ(tr.fracchange, 1.5);
 }
 

@@ -4,7 +4,6 @@
 #include <cstdint>
 
 #include "tarpan/likelihood/subtree_walk.hpp"
-#include "tarpan/trees/branch_lengths.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
@@ -56,6 +55,7 @@ referenceTree setupBranchMetaInfo(treeInstance& tr, bool lengthsAsRead) {
   const auto enter = [&](nodeptr p) {
     placementBranchData& data = reference.branchData.emplace_back();
     data.branchIndex = reference.numberOfBranches();
+    data.coverage = CoverageOf(tr, p);
     data.originalBranchLength = lengthsAsRead ? p->z[0] : getBranchLength(tr, ALL_BRANCH_SETS, p);
     branchInfo& branch = reference.branchInfoArray.emplace_back();
     branch.epa = &data;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tarpan/records/tree_records.hpp"
+#include "tarpan/trees/branch_lengths.hpp"
 
 namespace tarpan {
 
@@ -12,6 +12,7 @@ struct placementBranchData {
   int jointLabel = 0;                 // in the portable tree
   double originalBranchLength = 0.0;  // in the reference tree
   nodeptr rootEnd = nullptr;          // the end that lies towards the top of the portable tree
+  BranchCoverage coverage;
 };
 
 // A tree that lacks some taxa of the alignment, and these taxa: the queries.

@@ -74,9 +74,12 @@ queryPlacement BranchInsertion::Insert(const QuerySites& query, double* siteLogs
 
   // The reference tree keeps the length of its branch, so the halves are scaled to that.
   const placementBranchData& data = *branch_->epa;
-  const double leftLength = getBranch(tr_, left), rightLength = getBranch(tr_, right);
+  const auto& [whole, both, either] = data.coverage;
+  const PartitionSet& own = query.covered;
+  const double leftLength = getBranch(tr_, left, {own & whole, own & both});
+  const double rightLength = getBranch(tr_, right, {own & whole, own & both});
   const double rootLength = data.rootEnd == branch_->oP ? leftLength : rightLength;
-  placement.pendantLength = getBranch(tr_, pendant);
+  placement.pendantLength = getBranch(tr_, pendant, {own & both, own & either});
   placement.distalLength = data.originalBranchLength * (rootLength / (leftLength + rightLength));
   return placement;
 }

@@ -6,6 +6,7 @@ namespace tarpan {
 
 QuerySites::QuerySites(const treeInstance& tr, const WholeAlignment& alignment, int taxon)
     : codes(tr.cdta.tipPatterns[taxon].data()) {
+  if (tr.multiBranch) covered = tr.coveredPartitions[taxon];
   for (const WholePartition& partition : alignment.partitions) {
     const std::uint8_t* const own = codes + partition.lower;
     const int width = partition.sites.width;

@@ -19,6 +19,7 @@ struct QuerySites {
 
   const std::uint8_t* codes;  // of all patterns
   std::vector<Places> partitions;
+  PartitionSet covered;  // those with any data, when each has its own branch lengths
 };
 
 }  // namespace tarpan

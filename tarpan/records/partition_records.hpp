@@ -41,6 +41,7 @@ struct partitionInfo : EigenModel {
   int maxTipStates = -1;     // the undetermined code + 1
   int lower = 0, upper = 0;  // its patterns: [lower, upper)
   int Width() const { return upper - lower; }
+  int taxaWithData = 0;
 
   int protModels = JTT;
   bool usePredefinedProtFreqs = true;  // the protein model's own frequencies

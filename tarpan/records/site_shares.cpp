@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tarpan/records/data_coverage.hpp"
 #include "tarpan/records/tree_records.hpp"
 
 namespace tarpan {
@@ -88,6 +89,7 @@ void threadFixModelIndices(treeInstance& tr) {
   tr.partitionSmoothed.assign(sets, 0);
   tr.partitionConverged.assign(sets, 0);
   tr.coreBranchValues.assign(sets, 0.0);
+  FindCoverage(tr);
   tr.threads.TakeInThreads();
   DealOutPatterns(tr);
 }

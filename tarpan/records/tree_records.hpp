@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -18,7 +19,9 @@
 namespace tarpan {
 
 inline constexpr int NUM_BRANCHES = 128;  // the most sets of branch lengths
-inline constexpr int MASK_LENGTH = 32;    // bits in a word of a bit vector
+// Partitions that have a set of branch lengths of their own.
+using PartitionSet = std::bitset<NUM_BRANCHES>;
+inline constexpr int MASK_LENGTH = 32;  // bits in a word of a bit vector
 
 // Rate heterogeneity.
 inline constexpr int CAT = 0;      // a rate for each site, from a few categories
@@ -103,8 +106,16 @@ struct proteinModelRecord : EigenModel {
   double fracchange = 0.0;
 };
 
+// What turns branch values into lengths.
+struct LengthUnits {
+  double fracchange = -1.0;         // expected changes for a length of 1, over all partitions
+  std::vector<double> fracchanges;  // of each partition
+  std::vector<double> partitionContributions;   // share of each in the columns
+  std::vector<PartitionSet> coveredPartitions;  // by tip: where it has data; only with multiBranch
+};
+
 // The tree, its data and its model.
-struct treeData : treeOptions {
+struct treeData : treeOptions, LengthUnits {
   explicit treeData(const treeOptions& options) : treeOptions(options) {}
 
   // Taxa and tree.
@@ -139,9 +150,6 @@ struct treeData : treeOptions {
   int rateHetModel = CAT;
   int discreteRateCategories = kGammaCategories;
   int maxCategories = 25;
-  double fracchange = -1.0;         // expected changes for a length of 1, over all partitions
-  std::vector<double> fracchanges;  // of each partition
-  std::vector<double> partitionContributions;  // share of each in the columns
   int invariantPatternCount = 0, invariantPatternWeight = 0;
   int fullSites = 0;  // number of columns: the sum of the weights
   std::vector<proteinModelRecord> proteinModelRecords;

@@ -20,7 +20,7 @@ ReplicateWriter::ReplicateWriter(const treeInstance& tr, const analysisDef& adef
 
 void ReplicateWriter::Add(int number, const treeInstance& tr, const analysisDef& own,
                           double seconds) {
-  Replicate replicate = {{}, tr.fracchange, tr.fracchanges, own, seconds};
+  Replicate replicate = {{}, tr, own, seconds};
   SaveTopology(tr, replicate.tree);
   replicate.tree = TranslateTopology(std::move(replicate.tree), tr, tr_);
   const std::lock_guard lock(mutex_);
@@ -43,8 +43,7 @@ void ReplicateWriter::WriteWaiting() {
 
 void ReplicateWriter::Write(int number, const Replicate& replicate) {
   RecallTopology(replicate.tree, tr_);
-  tr_.fracchange = replicate.fracchange;
-  tr_.fracchanges = replicate.fracchanges;
+  static_cast<LengthUnits&>(tr_) = replicate.units;
   tr_.currentRun = number;
   printBootstrapResult(tr_, replicate.settings, true);
   writeInfoFile(replicate.settings, tr_, replicate.seconds);

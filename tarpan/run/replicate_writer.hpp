@@ -30,8 +30,7 @@ class ReplicateWriter {
  private:
   struct Replicate {
     savedTopology tree;
-    double fracchange;
-    std::vector<double> fracchanges;
+    LengthUnits units;
     analysisDef settings;
     double seconds;
   };

@@ -1,5 +1,7 @@
 #include "tarpan/run/replicate_writer.hpp"
 
+#include <cmath>
+
 #include <gtest/gtest.h>
 
 #include "common/testing/folder_test.hpp"
@@ -36,6 +38,30 @@ TEST_F(ReplicateWriterTest, WritesTheTreesInTheirOrder) {
   testing::internal::GetCapturedStdout();
   EXPECT_TRUE(writer.HasEnough());
   EXPECT_EQ(Read("trees"), "(t4,(t1,t2),t3);\n(t4,(t1,t3),t2);\n(t3,(t1,t4),t2);\n");
+}
+
+// The writer is there before the first replicate has a model.
+TEST_F(ReplicateWriterTest, TakesLengthsInTheUnitsOfTheReplicate) {
+  runFiles.bootstrapFileName = Path("trees");
+  TestTree tree(3);
+  tree.adef.rapidBootstrapSeed = 1;
+  tree.adef.bootstrapBranchLengths = true;
+  tree.tr.numBranches = 2;
+  tree.tr.multiBranch = true;
+  buildNodeRecords(tree.tr);
+  tree.tr.fracchanges = tree.tr.partitionContributions = {-1.0, -1.0};
+  tree.Read("(t1,t2,t3);");
+  ReplicateWriter writer(tree.tr, tree.adef);
+  for (treeNode& node : tree.tr.storage.nodes) node.z[0] = node.z[1] = std::exp(-0.25);
+  tree.tr.fracchanges = {1.0, 3.0};
+  tree.tr.partitionContributions = {0.5, 0.5};
+  tree.tr.coveredPartitions = {0, 1, 3, 3};
+  testing::internal::CaptureStdout();
+  writer.Add(0, tree.tr, tree.adef, 0.0);
+  testing::internal::GetCapturedStdout();
+  EXPECT_EQ(
+      Read("trees"),
+      "(t3:0.25000000000000000000,t1:0.25000000000000000000,t2:0.25000000000000000000):0.0;\n");
 }
 
 }  // namespace

@@ -107,5 +107,44 @@ TEST(BranchLengthTest, AreWeightedOverThePartitions) {
   EXPECT_DOUBLE_EQ(treeLength(tree.tr, 0), 1.0 - 2 * std::log(0.9));
 }
 
+struct CoverageCase {
+  std::string name;
+  std::vector<std::string> taxa;  // of each partition
+  std::string end;                // of the branch: a tip, or nothing for the inner branch
+  double length;                  // the mean of 1, 2, 4 and 8, the lengths that the partitions have
+};
+class BranchCoverageTest : public testing::TestWithParam<CoverageCase> {};
+
+TEST_P(BranchCoverageTest, DecidesWhichPartitionsCount) {
+  const auto& [name, taxa, end, length] = GetParam();
+  TestTree tree({"A", "B", "C", "D"});
+  treeInstance& tr = tree.tr;
+  tr.numBranches = 4;
+  tr.multiBranch = true;
+  buildNodeRecords(tr);
+  tr.fracchanges.assign(4, 1.0);
+  tr.partitionContributions.assign(4, 0.25);
+  tree.Read("((A,B),C,D);");
+  tr.coveredPartitions.resize(5);
+  for (std::size_t i = 0; i < taxa.size(); ++i) {
+    for (const char taxon : taxa[i]) tr.coveredPartitions[taxon - 'A' + 1].set(i);
+  }
+  const nodeptr p = end.empty() ? InnerBranches(tr).front() : tr.nodep[end[0] - 'A' + 1];
+  hookup(p, p->back, std::vector{std::exp(-1.0), std::exp(-2.0), std::exp(-4.0), std::exp(-8.0)});
+  EXPECT_DOUBLE_EQ(getBranchLength(tr, ALL_BRANCH_SETS, p), length);
+  EXPECT_DOUBLE_EQ(getBranchLength(tr, ALL_BRANCH_SETS, p->back), length);
+}
+INSTANTIATE_TEST_SUITE_P(
+    Partitions, BranchCoverageTest,
+    testing::Values(CoverageCase{"AllTaxa", {"ABCD", "ABCD", "ABCD", "ABCD"}, "A", 15.0 / 4},
+                    CoverageCase{"TipWithOneGene", {"BCD", "BCD", "ABCD", "BCD"}, "A", 4.0},
+                    CoverageCase{"NeighbourWithoutData", {"ABCD", "ACD", "AB", "A"}, "A", 1.0},
+                    CoverageCase{
+                        "FarTaxonWithoutData", {"ABCD", "ACD", "ABD", "BCD"}, "C", 11.0 / 3},
+                    CoverageCase{"InnerBranch", {"ABCD", "ABC", "ABD", "ABCD"}, "", 4.5},
+                    CoverageCase{"OnlyLongerWays", {"CD", "ACD", "AB", "A"}, "A", 3.0},
+                    CoverageCase{"NoWay", {"CD", "AB", "B", "C"}, "", 15.0 / 4}),
+    [](const auto& test) { return test.param.name; });
+
 }  // namespace
 }  // namespace tarpan
