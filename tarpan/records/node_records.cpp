@@ -73,8 +73,8 @@ void buildNodeRecords(treeInstance& tr) {
     }
     node[0].x = true;
     if (tr.multiGene) std::fill_n(node[0].xs, tr.numBranches, std::uint8_t{1});
-    tr.nodep[static_cast<std::size_t>(i)] = node + 2;
   }
+  ListInnerNodes(tr);
 
   tr.start = nullptr;
   tr.ntips = 0;
@@ -82,6 +82,13 @@ void buildNodeRecords(treeInstance& tr) {
   const int descriptors = tr.multiGene ? tr.numBranches : 1;
   tr.td.assign(static_cast<std::size_t>(descriptors),
                traversalDescriptor(tr.mxtips, tr.numBranches));
+}
+
+void ListInnerNodes(treeInstance& tr) {
+  treeNode* lastOfRing = tr.storage.nodes.data() + tr.mxtips + 2;
+  for (int i = tr.mxtips + 1; i < 2 * tr.mxtips; ++i, lastOfRing += 3) {
+    tr.nodep[static_cast<std::size_t>(i)] = lastOfRing;
+  }
 }
 
 treeInstance CopyTree(const treeInstance& from, JobRunner& threads) {

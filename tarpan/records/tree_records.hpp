@@ -211,6 +211,10 @@ struct treeInstance : treeData {
 // them. `mxtips`, `numBranches` and `multiGene` are set before.
 void buildNodeRecords(treeInstance& tr);
 
+// Puts the inner nodes in `nodep` back into their first order, which searches change. New trees
+// take their nodes from there, so those of a replicate don't depend on what was searched before.
+void ListInnerNodes(treeInstance& tr);
+
 // The same tree with the same data and model, for other threads. threadFixModelIndices has to deal
 // the data out to them. Not with trees of single genes (-C).
 treeInstance CopyTree(const treeInstance& from, JobRunner& threads);

@@ -50,6 +50,7 @@ void RunOnCopies(treeInstance& tr, const analysisDef& adef, const TeamLimits& mo
   RunItemsInTeams(tr.threads, most, count, [&](JobTeam& team, int teamNumber, int number) {
     std::unique_ptr<Workplace>& own = workplaces[teamNumber];
     if (!own) own = std::make_unique<Workplace>(tr, settings, team);
+    ListInnerNodes(own->tr);
     search(own->tr, own->adef, number);
   });
   workplaces.clear();
@@ -65,7 +66,10 @@ void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool 
     RunOnCopies(tr, adef, most, count, search);
     return;
   }
-  for (int number = 0; number < count; ++number) search(tr, adef, number);
+  for (int number = 0; number < count; ++number) {
+    ListInnerNodes(tr);
+    search(tr, adef, number);
+  }
 }
 
 }  // namespace tarpan

@@ -140,6 +140,7 @@ void RapidBootstraps::BeginRow(treeInstance& tr, RowState& row) {
   }
   UseAlignment(tr);
   tr.currentRun = static_cast<int>(&row - states_.data());
+  ListInnerNodes(tr);
   MakeStartTree(tr, adef_);
   SaveTopology(tr, row.tree);
   row.tree = TranslateTopology(std::move(row.tree), tr, tr_);

@@ -61,7 +61,7 @@ TEST_P(BootstrapKindTest, WritesTheSameTreesOnAnyNumberOfThreads) {
 INSTANTIATE_TEST_SUITE_P(
     Kinds, BootstrapKindTest,
     testing::Values(BootstrapCase{"Standard",
-                                  {"-m", "GTRCAT", "-b", "1", "-#", "7"},
+                                  {"-m", "GTRCAT", "-b", "1", "-#", "7", "-k"},
                                   7,
                                   "All 7 bootstrapped trees written to: "},
                     BootstrapCase{"Rapid",
