@@ -51,7 +51,7 @@ class MoveFinder {
   void AddCosts(const PackedBlock& block, nodeptr subtree, nodeptr otherSide, int limit);
   void DropTargets(int limit);
   TaxaHash TaxaBehind(nodeptr p) const {
-    return tr_.grouped ? constrainedTaxa_[p - tr_.storage.nodes.data()] : 0;
+    return constrainedTaxa_.empty() ? 0 : constrainedTaxa_[p - tr_.storage.nodes.data()];
   }
 
   const treeInstance& tr_;
@@ -83,7 +83,6 @@ Move MoveFinder::Find(nodeptr p) {
 // The subtree at p->back moves, and p with it.
 void MoveFinder::TrySubtree(nodeptr p, int minDistance, Move& best) {
   if (isTip(p->number, tr_.mxtips)) return;
-  if (tr_.constrained && !tipHomogeneityChecker(tr_, p->back, 0)) return;
   movedTaxa_ = TaxaBehind(p->back);
   const nodeptr q = p->next->back;
   const nodeptr r = p->next->next->back;
@@ -168,7 +167,7 @@ class MoveRounds {
  private:
   int FindFirst(int first, int count, Move& move);
   void NoteTaxa() {
-    if (tr_.grouped) constrainedTaxa_ = ConstrainedTaxa(tr_);
+    if (!HasFreeMoves(tr_)) constrainedTaxa_ = ConstrainedTaxa(tr_);
   }
 
   treeInstance& tr_;

@@ -13,6 +13,7 @@
 #include "tarpan/parsimony/scores.hpp"
 #include "tarpan/parsimony/stepwise_addition.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/random_tree.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
@@ -39,7 +40,7 @@ std::vector<int> MissingTaxa(const treeInstance& tr, analysisDef& adef) {
 }  // namespace
 
 void makeParsimonyTree(treeInstance& tr, analysisDef& adef) {
-  assert(!tr.constrained);
+  assert(HasFreeMoves(tr));
   const std::vector<int> taxa = makePermutation(tr.mxtips, adef);
   std::vector<PackedBlock> blocks = compressDNA(tr, determineUninformativeSites(tr));
   tr.nextnode = tr.mxtips + 1;

@@ -135,9 +135,7 @@ struct treeData : treeOptions, LengthUnits {
   int numBranches = 1;
   bool multiBranch = false;
 
-  // Constraints.
-  bool constrained = false;                       // by a binary backbone (-r)
-  bool grouped = false;                           // by a tree of groups (-g)
+  // Constraints: a binary backbone (-r) or a tree of groups (-g).
   std::vector<int> constraintGroup;               // by node number
   std::unordered_set<std::uint64_t> groupSplits;  // the taxa on either side of each group: hashes
 

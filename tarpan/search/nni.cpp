@@ -7,6 +7,7 @@
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 
 namespace tarpan {
 namespace {
@@ -73,11 +74,25 @@ void VisitInnerBranches(const treeInstance& tr, const Visit& visit) {
   }
 }
 
+// Whether the constraint needs this branch.
+bool IsKept(const treeInstance& tr, nodeptr p, const std::vector<TaxaHash>& constrainedTaxa) {
+  const auto behind = [&](nodeptr q) { return constrainedTaxa[q - tr.storage.nodes.data()]; };
+  const nodeptr q = p->back;
+  return !MayPass(tr, behind(p->next->back), behind(p->next->next->back), behind(q->next->back),
+                  behind(q->next->next->back));
+}
+
 }  // namespace
 
 int encapsulateNNIs(treeInstance& tr) {
   int interchanges = 0;
+  std::vector<TaxaHash> constrainedTaxa;
+  const auto noteTaxa = [&] {
+    if (!HasFreeMoves(tr)) constrainedTaxa = ConstrainedTaxa(tr);
+  };
+  noteTaxa();
   VisitInnerBranches(tr, [&](nodeptr p) {
+    if (!constrainedTaxa.empty() && IsKept(tr, p, constrainedTaxa)) return;
     Quartet quartet(tr, p);
     std::size_t best = 0;
     double highest = unlikely;
@@ -88,7 +103,9 @@ int encapsulateNNIs(treeInstance& tr) {
       best = way;
     }
     quartet.Return(best);
-    interchanges += best != 0;
+    if (best == 0) return;
+    ++interchanges;
+    noteTaxa();
   });
   return interchanges;
 }

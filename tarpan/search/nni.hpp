@@ -8,9 +8,9 @@
 
 namespace tarpan {
 
-// Looks at all inner branches, from `start` on. The four subtrees around each can be joined in
-// three ways; the best one stays. Returns how often that was another one than before. `likelihood`
-// is out of date then.
+// Looks at all inner branches that a constraint doesn't keep, from `start` on. The four subtrees
+// around each can be joined in three ways; the best one stays. Returns how often that was another
+// one than before. `likelihood` is out of date then.
 int encapsulateNNIs(treeInstance& tr);
 
 // The three ways around one branch, the present one first. All their branches are fitted.

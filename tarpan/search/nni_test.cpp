@@ -9,6 +9,7 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/testing/example_tree.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
@@ -41,6 +42,17 @@ TEST_F(NniTest, FindsTheWayBack) {
   const double likelihood = evaluateGeneric(tr_, tr_.start);
   EXPECT_NEAR(evaluateGenericInitrav(tr_, tr_.start), likelihood, 1e-6);
   EXPECT_EQ(encapsulateNNIs(tr_), 0);
+}
+
+TEST_F(NniTest, KeepsToAConstraint) {
+  SpoilTree(tr_);
+  const std::uint64_t spoilt = HashOfTopology(tr_);
+  NoteBackbone(tr_);
+  EXPECT_EQ(encapsulateNNIs(tr_), 0);
+  EXPECT_EQ(HashOfTopology(tr_), spoilt);
+  tr_.groupSplits = {1};  // stands for a branch that the tree doesn't have
+  EXPECT_GE(encapsulateNNIs(tr_), 1);
+  EXPECT_EQ(HashOfTopology(tr_), truth_);
 }
 
 TEST_F(NniTest, ComparesTheThreeWaysAroundEachBranch) {

@@ -14,7 +14,6 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/trees/group_constraint.hpp"
-#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -69,19 +68,42 @@ void LinkFast(const treeInstance& tr, nodeptr p, nodeptr q) {
   LinkBetween(p, q, half, q->back, half);
 }
 
+// The branches just inside the subtree at s, by their ends there, that are fitted with the three at
+// an insertion: see `bestInnerZ`.
+std::vector<nodeptr> InnerBranches(const treeInstance& tr, nodeptr s) {
+  if (HasFreeMoves(tr) || isTip(s->number, tr.mxtips)) return {};
+  return {s->next, s->next->next};
+}
+
+std::vector<std::vector<double>> InnerValues(const treeInstance& tr, nodeptr s) {
+  std::vector<std::vector<double>> values;
+  for (const nodeptr inner : InnerBranches(tr, s)) values.push_back(BranchValues(tr, inner));
+  return values;
+}
+
+void SetInnerValues(const treeInstance& tr, nodeptr s,
+                    const std::vector<std::vector<double>>& values) {
+  const std::vector<nodeptr> branches = InnerBranches(tr, s);
+  for (std::size_t i = 0; i < branches.size(); ++i) {
+    hookup(branches[i], branches[i]->back, values[i]);
+  }
+}
+
 // A thorough insertion that begins like a fast one, which scored `fast`. It is given up, and false
 // returned, as soon as the tree can hardly become better than `wanted`.
 bool TryThorough(treeInstance& tr, nodeptr p, nodeptr q, double fast, double wanted) {
+  std::vector<nodeptr> branches = InnerBranches(tr, p->back);
+  branches.insert(branches.begin(), {p, p->next, p->next->next});
   LinkFast(tr, p, q);
   getxnode(p->next);  // away from the first branch to be fitted, so that the vector is made anew
   double before = fast;
   for (const double hope : {1.0, 3.0}) {  // how many times its last gain the fit may still bring
-    localSmooth(tr, p, 1);
+    SmoothBranches(tr, branches, 1);
     const double gain = std::abs(evaluateGeneric(tr, p->next->next) - before);
     if (tr.likelihood + hope * gain <= wanted) return false;
     before = tr.likelihood;
   }
-  localSmooth(tr, p, kSmoothings, kLeastMove);
+  SmoothBranches(tr, branches, kSmoothings, kLeastMove);
   return true;
 }
 
@@ -107,7 +129,7 @@ class InsertionUndo {
 class InsertionScan {
  public:
   InsertionScan(treeInstance& tr, sprState& state, int hi) : tr_(tr), state_(state), hi_(hi) {
-    if (tr.grouped) constrainedTaxa_ = ConstrainedTaxa(tr);
+    if (!HasFreeMoves(tr)) constrainedTaxa_ = ConstrainedTaxa(tr);
   }
 
   // The subtree at p->back, in places from `lo` nodes away on.
@@ -121,7 +143,7 @@ class InsertionScan {
     TaxaHash near;  // the constrained taxa on the near side
   };
   TaxaHash TaxaBehind(nodeptr p) const {
-    return tr_.grouped ? constrainedTaxa_[p - tr_.storage.nodes.data()] : 0;
+    return constrainedTaxa_.empty() ? 0 : constrainedTaxa_[p - tr_.storage.nodes.data()];
   }
   void addTraverseBIG(nodeptr p, nodeptr side, nodeptr otherSide, int lo);
   void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
@@ -206,13 +228,20 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
   const auto best = std::ranges::max_element(scores_);
   if (best != scores_.end()) std::rotate(scores_.begin(), best, best + 1);
   double hope = std::numeric_limits<double>::infinity();  // what the fit may bring elsewhere
+  const std::vector<std::vector<double>> innerZ = InnerValues(tr_, p->back);
   for (const auto& [fast, q] : scores_) {
     const double wanted = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
     if (fast + hope <= wanted) continue;
-    const InsertionUndo undo(tr_, p, q);
-    if (TryThorough(tr_, p, q, fast, wanted)) {
-      evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
-      NoteMove(p, q);
+    {
+      const InsertionUndo undo(tr_, p, q);
+      if (TryThorough(tr_, p, q, fast, wanted)) {
+        evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
+        NoteMove(p, q);
+      }
+    }
+    if (!innerZ.empty()) {
+      SetInnerValues(tr_, p->back, innerZ);
+      newviewGeneric(tr_, p->back);
     }
     if (q == scores_.front().second) hope = kHope * std::max(tr_.likelihood - fast, 0.0) + kMargin;
   }
@@ -229,6 +258,7 @@ void InsertionScan::NoteMove(nodeptr p, nodeptr q) {
       state_.bestInsertZQ = BranchValues(tr_, p->next);
       state_.bestInsertZR = BranchValues(tr_, p->next->next);
       state_.bestInsertZS = BranchValues(tr_, p);
+      state_.bestInnerZ = InnerValues(tr_, p->back);
     }
   }
   state_.bestMoveLH = std::max(state_.bestMoveLH, tr_.likelihood);
@@ -241,6 +271,15 @@ bool InsertionScan::PassesCutoff(double likelihood) {
   state_.cutoffDropSum += drop;
   ++state_.cutoffDropCount;
   return !(drop >= state_.cutoffThreshold);
+}
+
+// Links the best move, a thorough one, with the lengths that were fitted there. The vectors on both
+// sides of its branch are out of date then.
+void LinkFitted(const treeInstance& tr, const sprState& state) {
+  const nodeptr p = state.bestPruneNode, q = state.bestInsertBranch;
+  LinkBetween(p, q, state.bestInsertZQ, q->back, state.bestInsertZR);
+  hookup(p, p->back, state.bestInsertZS);
+  SetInnerValues(tr, p->back, state.bestInnerZ);
 }
 
 // Whether a branch lies that many nodes away from p, not counting the side of p->back.
@@ -287,19 +326,22 @@ void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) 
   ShareWithFreeThreads(tr);
   InsertionScan scan(tr, state, hi);
   const nodeptr q = p->back;
-  const auto mayMove = [&](nodeptr subtree) {
-    return !tr.constrained || tipHomogeneityChecker(tr, subtree, 0);
-  };
-  if (HasPlaces(tr, p, lo) && mayMove(q)) scan.Run(p, lo);
+  if (HasPlaces(tr, p, lo)) scan.Run(p, lo);
   // The nearest places of this subtree give the same trees as those of the other one.
   lo = std::max(lo, 2);
-  if (HasPlaces(tr, q, lo) && mayMove(p)) scan.Run(q, lo);
+  if (HasPlaces(tr, q, lo)) scan.Run(q, lo);
 }
 
 void restoreTreeFast(treeInstance& tr, const sprState& state) {
   const nodeptr p = state.bestPruneNode;
   hookup(p->next->back, p->next->next->back, state.bestJoinBranchZ);
-  insertBIG(tr, p, state.bestInsertBranch, state.Thorough);
+  if (state.Thorough && !HasFreeMoves(tr)) {
+    LinkFitted(tr, state);
+    if (!state.bestInnerZ.empty()) newviewGeneric(tr, p->back);
+    newviewGeneric(tr, p);
+  } else {
+    insertBIG(tr, p, state.bestInsertBranch, state.Thorough);
+  }
   if (state.Thorough) {
     evaluateGeneric(tr, p->next->next);
   } else {
@@ -319,8 +361,8 @@ void restoreTopologyOnly(treeInstance& tr, const sprState& state, bestTreeList& 
   const nodeptr q = state.bestInsertBranch;
   const nodeptr r = q->back;
   const std::vector<double> zq = BranchValues(tr, q);
-  LinkBetween(p, q, state.bestInsertZQ, r, state.bestInsertZR);
-  hookup(p, s, state.bestInsertZS);
+  const std::vector<std::vector<double>> innerZ = InnerValues(tr, s);
+  LinkFitted(tr, state);
 
   const double likelihood = std::exchange(tr.likelihood, state.subtreeBestLH);
   saveBestTree(list, tr);
@@ -328,6 +370,7 @@ void restoreTopologyOnly(treeInstance& tr, const sprState& state, bestTreeList& 
 
   hookup(q, r, zq);
   hookup(p, s, zs);
+  SetInnerValues(tr, s, innerZ);
   LinkBetween(p, p1, z1, p2, z2);
 }
 

@@ -7,6 +7,7 @@
 
 #include "tarpan/records/tree_records.hpp"
 #include "tarpan/search/best_trees.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 
 namespace tarpan {
 
@@ -29,6 +30,9 @@ struct sprState {
   // the branches from p to q, to q's old neighbour and to the subtree.
   nodeptr bestPruneNode = nullptr, bestInsertBranch = nullptr;
   std::vector<double> bestJoinBranchZ, bestInsertZQ, bestInsertZR, bestInsertZS;
+  // Where moves are constrained, also the two branches just inside the subtree. A small group that
+  // the constraint holds together needs other lengths there in each place.
+  std::vector<std::vector<double>> bestInnerZ;
 
   // With `useSearchCutoff`: nothing is tried beyond an insertion that costs this much. In a sweep
   // after another one it is what an insertion cost there on average.
@@ -39,10 +43,8 @@ struct sprState {
   bool halveCutoff = false;
 };
 
-// Where moves are constrained, the way to a better place can lead past much worse ones.
-inline bool HasFreeMoves(const treeInstance& tr) { return !tr.constrained && !tr.grouped; }
-
 // The cutoff of a sweep that no other one has come before. It hardly ever hides a better tree.
+// Where moves are constrained, the way to a better place can lead past much worse ones.
 inline double WideCutoff(const treeInstance& tr) {
   return HasFreeMoves(tr) ? tr.likelihood / -1000.0 : std::numeric_limits<double>::infinity();
 }

@@ -88,9 +88,8 @@ class LazySearch {
   }
 
   // A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
-  // Interchanges fit more of them. Returns whether they have found one. They know no constraints.
+  // Interchanges fit more of them. Returns whether they have found one.
   bool Interchange() {
-    if (!HasFreeMoves(tr_)) return false;
     recallBestTree(best_, 1, tr_);
     const double before = tr_.likelihood;
     encapsulateNNIs(tr_);

@@ -10,6 +10,7 @@
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/testing/example_tree.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/testing/test_tree.hpp"
 
@@ -21,7 +22,15 @@ struct MoveCase {
   bool thorough;
   std::vector<int> dataTypes;
   bool multiBranch;
+  bool isConstrained = false;
 };
+// Six taxa stay as they are joined.
+void ConstrainSomeTaxa(treeInstance& tr) {
+  NoteBackbone(tr);
+  for (int taxon = 7; taxon <= tr.mxtips; ++taxon) tr.constraintGroup[taxon] = -1;
+  NoteGroups(tr);
+}
+
 class SprMovesTest : public testing::TestWithParam<MoveCase> {};
 
 // A vector that wasn't brought up to date after a move shows at one of the next branches.
@@ -36,6 +45,7 @@ TEST_P(SprMovesTest, EveryBranchSeesTheTreeAsItIs) {
                                                 .seed = seed});
     std::mt19937 random(seed);
     LinkRandomTree(tr, random);
+    if (GetParam().isConstrained) ConstrainSomeTaxa(tr);
     evaluateGenericInitrav(tr, tr.start);
     sprState state;
     state.Thorough = GetParam().thorough;
@@ -61,6 +71,7 @@ INSTANTIATE_TEST_SUITE_P(
     Modes, SprMovesTest,
     testing::Values(MoveCase{"Fast", false, {DNA_DATA}, false},
                     MoveCase{"Thorough", true, {DNA_DATA}, false},
+                    MoveCase{"ThoroughUnderAConstraint", true, {DNA_DATA}, false, true},
                     MoveCase{
                         "ThoroughWithLengthsForEachPartition", true, {DNA_DATA, AA_DATA}, true}),
     [](const auto& test) { return test.param.name; });

@@ -11,10 +11,10 @@
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/parsimony/parsimony_tree.hpp"
 #include "tarpan/records/run_files.hpp"
+#include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/grouping_reader.hpp"
 #include "tarpan/trees/newick_reader.hpp"
 #include "tarpan/trees/taxa_of_trees.hpp"
-#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -61,15 +61,6 @@ void ComputeVectors(treeInstance& tr) {
   onlyInitrav(tr, tr.start);
 }
 
-// Every taxon of the tree in `tr` belongs to the backbone, the others may go anywhere.
-void MarkBackbone(treeInstance& tr) {
-  std::vector<std::uint8_t> present(tr.nodep.size());
-  markNodesInTree(tr.start, tr, present);
-  markNodesInTree(tr.start->back, tr, present);
-  tr.constraintGroup.assign(present.begin(), present.end());
-  tr.constrained = true;
-}
-
 // What resolves the groups of -g in the run at hand. -g needs no seed.
 std::mt19937 GeneratorForGroups(const treeInstance& tr, const analysisDef& adef) {
   std::int64_t seed = adef.parsimonySeed;
@@ -87,7 +78,7 @@ void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requ
         "Error: The ancestral state computation mode requires a rooted tree as input, exiting "
         "....\n");
   }
-  if (adef.binaryConstraint) MarkBackbone(tr);
+  if (adef.binaryConstraint) NoteBackbone(tr);
   if (tr.ntips == tr.mxtips) {
     RefuseCompleteTree(adef);
   } else {

@@ -22,4 +22,11 @@ void NoteGroups(treeInstance& tr) {
   }
 }
 
+void NoteBackbone(treeInstance& tr) {
+  tr.constraintGroup.assign(tr.nodep.size(), -1);
+  tr.constraintGroup[tr.start->number] = 0;
+  for (const nodeptr p : PostOrder(tr.start->back)) tr.constraintGroup[p->number] = p->number;
+  NoteGroups(tr);
+}
+
 }  // namespace tarpan

@@ -7,11 +7,18 @@
 
 namespace tarpan {
 
-// A constraint tree (-g) names groups of taxa. A tree keeps to it when each group, without the taxa
-// that the constraint lacks, is one side of a branch. Sets of taxa are compared by their hashes.
+// A constraint tree names groups of taxa: those of its brackets (-g), or all sides of its branches
+// (-r). A tree keeps to it when each group, without the taxa that the constraint lacks, is one side
+// of a branch. Sets of taxa are compared by their hashes.
 
 // Takes the groups from the constraint tree, which was just read, into `groupSplits`.
 void NoteGroups(treeInstance& tr);
+
+// The same from a binary tree, which was just read: every inner branch parts two groups.
+void NoteBackbone(treeInstance& tr);
+
+// Whether subtrees may go anywhere. A constraint without groups is none.
+inline bool HasFreeMoves(const treeInstance& tr) { return tr.groupSplits.empty(); }
 
 // The constrained taxa behind each record of the tree, by its place in `storage.nodes`.
 std::vector<TaxaHash> ConstrainedTaxa(const treeInstance& tr);

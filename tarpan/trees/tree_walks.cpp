@@ -58,12 +58,6 @@ std::vector<nodeptr> markBranches(nodeptr p, int mxtips) {
   return branches;
 }
 
-bool tipHomogeneityChecker(const treeInstance& tr, nodeptr p, int group) {
-  return !VisitBehind(p, [&](nodeptr node) {
-    return isTip(node->number, tr.mxtips) && tr.constraintGroup[node->number] != group;
-  });
-}
-
 void nodeRectifier(treeInstance& tr) {
   tr.start = tr.nodep[1];
   tr.rooted = false;

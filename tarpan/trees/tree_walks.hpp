@@ -37,9 +37,6 @@ void markNodesInTree(nodeptr p, const treeInstance& tr, std::vector<std::uint8_t
 // p, then every record behind p that looks away from it: one end of each branch.
 std::vector<nodeptr> markBranches(nodeptr p, int mxtips);
 
-// Whether all tips behind p belong to the group.
-bool tipHomogeneityChecker(const treeInstance& tr, nodeptr p, int group);
-
 // Lists the inner nodes in `nodep` from tip 1 on, parents before children, each by its record that
 // looks towards tip 1. Nodes that the tree doesn't use come last. Tip 1 becomes `start`.
 void nodeRectifier(treeInstance& tr);

@@ -20,11 +20,6 @@ TEST(TreeWalkTest, SeesWhatLiesBehindARecord) {
   std::vector<std::uint8_t> present(6);
   markNodesInTree(cde, tree.tr, present);
   EXPECT_THAT(present, ElementsAre(0, 0, 0, 1, 1, 1));
-
-  tree.tr.constraintGroup.assign(10, 0);
-  tree.tr.constraintGroup[1] = 1;
-  EXPECT_TRUE(tipHomogeneityChecker(tree.tr, cde, 0));
-  EXPECT_FALSE(tipHomogeneityChecker(tree.tr, cde->back, 0));
 }
 
 TEST(NodeRectifierTest, ListsParentsFirstAndKeepsFreeNodes) {
