@@ -27,9 +27,8 @@ class ExactSum {
  public:
   ExactSum() = default;
   ExactSum(double number) { Add(number); }  // NOLINT(google-explicit-constructor)
-  operator double() const {
-    return parts_.high + parts_.low;
-  }  // NOLINT(google-explicit-constructor)
+  // NOLINTNEXTLINE(google-explicit-constructor)
+  operator double() const { return parts_.high + parts_.low; }
 
   void Add(double number) { parts_.Add(number); }
   template <class Pack>

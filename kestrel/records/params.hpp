@@ -49,7 +49,8 @@ struct Param {
   const char* paramTypeName = "";
   std::vector<std::string> paramHeader;  // its columns in the .p file
 
-  bool updatesTrees = NO;  // a new value invalidates every node of its divisions' trees
+  // A new value invalidates every node of its divisions' trees. No run reads this.
+  bool updatesTrees = NO;
 
   int nPrintSubParams() const;
 };

@@ -8,6 +8,8 @@ namespace tarpan {
 namespace {
 
 // clang-format off
+// VT and MtArt are other estimates than those of the same names in common/models/, and stay so:
+// Tarpan's scores rest on these.
 constexpr common::ProteinModel kVt{{
     1.2412691067876198,
     1.2184237953498958, 1.5720770753326880,

@@ -44,22 +44,22 @@ constexpr std::array<std::uint32_t, 33> kGeneric = [] {
 constexpr dataTypeLengths Row(int states, int undetermined, std::string_view characters,
                               bool smoothFreqs, std::span<const std::uint32_t> bitVectors) {
   return {
-      .leftMatrixLength = states * states,
-      .rightMatrixLength = states * states,
       .eigenValueCount = states - 1,
       .eigenVectorLength = states * states,
       .inverseEigenVectorLength = states * (states - 1),
       .substitutionRateCount = states * (states - 1) / 2,
       .frequencyCount = states,
       .tipVectorTableLength = states * (undetermined + 1),
-      .symmetryTableLength = states * (states - 1) / 2,
-      .frequencyGroupTableLength = states,
-      .nonGtr = false,
       .undeterminedCode = undetermined,
       .inverseMeaningTable = characters,
       .stateCount = states,
       .smoothFreqs = smoothFreqs,
       .bitVectorTable = bitVectors,
+      .leftMatrixLength = states * states,
+      .rightMatrixLength = states * states,
+      .symmetryTableLength = states * (states - 1) / 2,
+      .frequencyGroupTableLength = states,
+      .nonGtr = false,
   };
 }
 
@@ -70,7 +70,7 @@ const dataTypeLengths& RowOf(int dataType) {
 
 }  // namespace
 
-const dataTypeLengths pLengths[MAX_MODEL] = {
+const std::array<dataTypeLengths, MAX_MODEL> pLengths = {
     Row(2, 3, "_01-", false, kIdentity),
     Row(4, 15, "_ACMGRSVTWYHKDB-", false, kIdentity),
     Row(20, 22, "ARNDCQEGHILKMFPSTWYVBZ-", true, kProtein),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -23,20 +24,21 @@ inline constexpr bool IsSecondary(int dataType) {
 }
 
 struct dataTypeLengths {
-  int leftMatrixLength, rightMatrixLength;
   int eigenValueCount, eigenVectorLength, inverseEigenVectorLength;
   int substitutionRateCount, frequencyCount, tipVectorTableLength;
-  int symmetryTableLength, frequencyGroupTableLength;
-  bool nonGtr;
   int undeterminedCode;                  // the character that allows every state: the highest code
   std::string_view inverseMeaningTable;  // the character of each code; empty when there is none
   int stateCount;
   bool smoothFreqs;
   std::span<const std::uint32_t> bitVectorTable;  // the states of each code as a bit set
+
+  // Part of the record, but no run reads them.
+  int leftMatrixLength, rightMatrixLength, symmetryTableLength, frequencyGroupTableLength;
+  bool nonGtr;
 };
 
 // One row for each data type.
-extern const dataTypeLengths pLengths[MAX_MODEL];
+extern const std::array<dataTypeLengths, MAX_MODEL> pLengths;
 
 char getInverseMeaning(int dataType, std::uint8_t code);
 int getUndetermined(int dataType);

@@ -30,11 +30,12 @@ struct RunFiles {
   std::string bootstrapFileName;
   std::string bipartitionsFileName;
   std::string bipartitionsFileNameBranchLabels;
+  std::string perSiteLLsFileName;
+  std::string binaryModelParamsOutputFileName;
+  // Named like the others, but no run writes them.
   std::string ratesFileName;
   std::string lengthFileName;
   std::string lengthFileNameModel;
-  std::string perSiteLLsFileName;
-  std::string binaryModelParamsOutputFileName;
 };
 inline RunFiles runFiles;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 

@@ -146,7 +146,7 @@ struct treeData : treeOptions, LengthUnits {
   int NumberOfModels() const { return static_cast<int>(partitionData.size()); }
   std::vector<std::uint8_t> executeModel;  // the partitions that the next jobs compute
   int rateHetModel = CAT;
-  int discreteRateCategories = kGammaCategories;
+  int discreteRateCategories = kGammaCategories;  // no run reads it
   int maxCategories = 25;
   int invariantPatternCount = 0, invariantPatternWeight = 0;
   int fullSites = 0;  // number of columns: the sum of the weights
