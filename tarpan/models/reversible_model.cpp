@@ -95,17 +95,39 @@ void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets) {
   SetTipVectors(model, codeSets);
 }
 
-double MeanRate(const EigenModel& model) {
+namespace {
+
+// The mean rate when no state becomes another one at more than `limit`.
+double LimitedMeanRate(const EigenModel& model, double limit) {
   const std::vector<double>& f = model.frequencies;
   double sum = 0.0;
   auto rate = model.substitutionRates.begin();
   for (std::size_t i = 0; i < f.size(); ++i) {
-    for (std::size_t j = i + 1; j < f.size(); ++j, ++rate) sum += f[i] * *rate * f[j];
+    for (std::size_t j = i + 1; j < f.size(); ++j, ++rate) {
+      sum += f[i] * std::min(*rate, limit / std::max(f[i], f[j])) * f[j];
+    }
   }
   return 2.0 * sum;
 }
 
-namespace {
+// Most exchanges between rare pairs leave hardly a trace in the data, so their rates can end
+// anywhere. None may make up the mean.
+double MeanRateOfPairs(const EigenModel& model) {
+  constexpr double kMostTimesMean = 10.0;
+  constexpr double kPrecision = 1e-9;
+  // Where nearly all pairs are alike, the others change much faster than the mean even when all
+  // rates are equal.
+  double squares = 0.0;
+  for (const double frequency : model.frequencies) squares += frequency * frequency;
+  const double fastestOfEqual = std::ranges::max(model.frequencies) / (1.0 - squares);
+  const double times = std::max(kMostTimesMean, 2.0 * fastestOfEqual);
+  double mean = MeanRate(model);
+  for (double before = 0.0; std::abs(mean - before) > kPrecision * mean;) {
+    before = mean;
+    mean = LimitedMeanRate(model, times * mean);
+  }
+  return mean;
+}
 
 // The mean rate of all columns. A partition that only one taxon has says nothing about rates, so it
 // counts only when there are no others.
@@ -123,6 +145,10 @@ double CommonScale(const treeInstance& tr) {
 
 }  // namespace
 
+double MeanRate(const EigenModel& model) {
+  return LimitedMeanRate(model, std::numeric_limits<double>::infinity());
+}
+
 void updateFracChange(treeInstance& tr) {
   const std::vector<int>& weights = tr.cdta.patternWeight;
   const double total = std::accumulate(weights.begin(), weights.begin() + tr.cdta.endsite, 0.0);
@@ -131,7 +157,8 @@ void updateFracChange(treeInstance& tr) {
   for (const partitionInfo& partition : tr.partitionData) {
     const double own =
         std::accumulate(weights.begin() + partition.lower, weights.begin() + partition.upper, 0.0);
-    tr.fracchanges.push_back(MeanRate(partition));
+    tr.fracchanges.push_back(IsSecondary(partition.dataType) ? MeanRateOfPairs(partition)
+                                                             : MeanRate(partition));
     tr.partitionContributions.push_back(own / total);
   }
   tr.fracchange = CommonScale(tr);

@@ -108,5 +108,33 @@ TEST(ReversibleModelTest, WeighsThePartitionsByTheirColumns) {
   EXPECT_DOUBLE_EQ(tr.fracchange, 1.5);
 }
 
+struct PairRateCase {
+  std::string name;
+  double rare;  // the frequency of the first five pairs
+  double rate;  // of exchanges between the first two
+  double mean;
+};
+class PairRatesTest : public testing::TestWithParam<PairRateCase> {};
+
+TEST_P(PairRatesTest, HaveAMeanThatNoExchangeMakesUp) {
+  OneThread threads;
+  treeInstance tr = MakeModel(threads, SECONDARY_DATA_6);
+  partitionInfo& partition = tr.partitionData[0];
+  partition.frequencies.assign(6, GetParam().rare);
+  partition.frequencies[5] = 1.0 - 5 * GetParam().rare;
+  partition.substitutionRates.assign(15, 1.0);
+  partition.substitutionRates[0] = GetParam().rate;
+  updateFracChange(tr);
+  EXPECT_NEAR(tr.fracchanges[0], GetParam().mean, 1e-6);
+}
+// With equal rates the mean is 1 less the sum of the squared frequencies. A fast exchange counts
+// with 10 times the mean, for as many sites as the rarer of its pairs has, in both directions.
+INSTANTIATE_TEST_SUITE_P(
+    Rates, PairRatesTest,
+    testing::Values(PairRateCase{"Equal", 0.1, 1.0, 0.7}, PairRateCase{"Fast", 0.1, 5.0, 0.78},
+                    PairRateCase{"Unbounded", 0.02, 1e6, (0.188 - 0.0008) / (1.0 - 0.4)},
+                    PairRateCase{"NearlyOnePair", 0.001, 1.0, 1.0 - 0.995 * 0.995 - 5e-6}),
+    [](const auto& test) { return test.param.name; });
+
 }  // namespace
 }  // namespace tarpan
