@@ -96,6 +96,13 @@ INSTANTIATE_TEST_SUITE_P(
                      testing::Values(PriorCase{"Coalescence", kBrlensClockCoalescence}, kDatedTip)),
     NameOf);
 
+// No other branch has room for two of the shortest length.
+TEST(ShortBranchesTest, MayLeaveASubtreeNoPlace) {
+  MoveBench bench(ClockTreeWithSites("((1:4e-9,2:4e-9):4e-9,3:8e-9)", kBrlensClockCoalescence));
+  bench.Use(Move_ParsSPRClock, PARAM_TOPOLOGY, {0.05, 0.1});
+  bench.Run(1'000);
+}
+
 class LargerClockTreesTest : public testing::TestWithParam<ProposalCase> {};
 
 KesFlt NumCherries(const ChainState& state) {

@@ -206,6 +206,10 @@ void Move_ParsSPRClock(Try& attempt) {
   const RegraftCosts costs(tree, *subtree, {2.0 * attempt.tuning[0], attempt.tuning[1]}, attempt);
   Detach(*subtree);
   const std::vector<TreeNode*> places = FindPlaces(tree, *subtree, sibling);
+  if (places.empty()) {  // the branches around are hardly longer than the shortest ones
+    attempt.abortMove = YES;
+    return;
+  }
   std::vector<KesFlt> costOfPlaces;
   for (const TreeNode* place : places) costOfPlaces.push_back(costs.Of(*place));
   const int place = DrawPlace(std::move(costOfPlaces), costs.Of(sibling), attempt);
