@@ -146,7 +146,8 @@ void InitializeChainTrees(const Param& param, int fromChain, int toChain, bool i
       tree->name = TreeName(param.treeIndex, chain);
       tree->divisions = DivisionsWithTree(param);
       tree->isClock = isRooted;
-      tree->isCalibrated = isRooted && HasNodeAges(settings);
+      // A species tree is rooted even while its gene trees have no clock yet.
+      tree->isCalibrated = isRooted && settings.brlensPr == "Clock" && HasNodeAges(settings);
       if (!param.checkConstraints) continue;
       tree->hasConstraints = YES;
       tree->constraintFlags = settings.activeConstraints;

@@ -72,7 +72,8 @@ void ShowActiveParams() {
 }
 
 std::string Divisions(const Param& param) {
-  const std::vector<int>& divisions = param.relParts;
+  std::vector<int> divisions = param.relParts;
+  std::ranges::sort(divisions);
   const int count = static_cast<int>(divisions.size());
   if (count > 2 && count == characters.numCurrentDivisions) {
     return Line("            Partitions = ", "All");

@@ -211,11 +211,16 @@ TEST_F(GeneTreesTest, SeveralGenesShareTheSpeciesTree) {
 
 // The ages in all trees stay, so the prior of the rate is all that counts.
 TEST_F(GeneTreesTest, ClockRateMovesAllTreesTogether) {
-  Start({"", "A: 1 2, B: 3, C: 4", "prset clockratepr=gamma(2,2);"});
-  MoveBench bench;
-  bench.Use(Move_ClockRateM, PARAM_CLOCKRATE, {3.0});
-  bench.ExpectMean("rate", bench.ValueOf(PARAM_CLOCKRATE), 1.0);
-  bench.Run(50'000);
+  // A division under parsimony has neither the rate nor population sizes.
+  for (const char* partition : {"",
+                                "partition genes = 2: 1-3, 4-6; set partition=genes;"
+                                "lset applyto=(1) parsmodel=yes;"}) {
+    Start({"", "A: 1 2, B: 3, C: 4", std::string(partition) + "prset clockratepr=gamma(2,2);"});
+    MoveBench bench;
+    bench.Use(Move_ClockRateM, PARAM_CLOCKRATE, {3.0});
+    bench.ExpectMean("rate", bench.ValueOf(PARAM_CLOCKRATE), 1.0);
+    bench.Run(50'000);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(
