@@ -44,10 +44,12 @@ Status ResetTrees(Seed& seed) {
   return NO_ERROR;
 }
 
-// The other trees of the topology follow, each with its own branch lengths.
+// The other trees of the topology follow, each with its own branch lengths. A clock tree starts
+// like a random one.
 Status PerturbTopology(const Param& topology, int chain, Seed& seed) {
   BinaryTree& tree = GetTree(topology, chain, 0);
   if (RandPerturb(tree, chainParams.numStartPerts, seed) != NO_ERROR) return ERROR;
+  if (tree.isClock) return FillTopologySubParams(topology, chain, seed);
   for (const Param* param : topology.subParams) {
     BinaryTree& follower = GetTree(*param, chain, 0);
     if (&follower != &tree) {

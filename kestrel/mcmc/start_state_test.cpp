@@ -60,10 +60,20 @@ INSTANTIATE_TEST_SUITE_P(
         ModelCase{"SeveralBranchLengths", "unlink brlens=(all);"},
         ModelCase{"Constraint", "constraint pair=a b;\nprset topologypr=constraints(pair);"},
         ModelCase{"RelaxedClock", "prset brlenspr=clock:uniform clockvarpr=igr;"},
+        ModelCase{"UserTreeWithAClockRate",
+                  "prset brlenspr=clock:uniform clockratepr=fixed(0.01) treeagepr=fixed(9);\n"
+                  "begin trees;\ntree t=(((a:1,b:1):1,(c:1,d:1):1):1,(e:1,f:1):2);\nend;\n"
+                  "startvals tau=t v=t;"},
         ModelCase{"FixedTopology",
                   "begin trees;\ntree t=((a,b),((c,d),e),f);\nend;\nprset topologypr=fixed(t);",
                   YES}),
     [](const auto& test) { return test.param.name; });
+
+TEST_F(StartStateTest, PerturbedTreesKeepAFixedAge) {
+  SetUpModel("prset brlenspr=clock:uniform treeagepr=fixed(0.3);");
+  Start("nperts=2");
+  EXPECT_EQ(GetTreeFromIndex(0, 1, 0).root->left->nodeDepth, 0.3);
+}
 
 TEST_F(StartStateTest, ValuesAreKeptOrReset) {
   SetUpModel("lset rates=gamma;\nstartvals alpha=(3);");

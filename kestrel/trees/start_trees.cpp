@@ -6,8 +6,6 @@
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/trees/binary_tree.hpp"
-#include "kestrel/trees/calibrated_clock.hpp"
-#include "kestrel/trees/clock_trees.hpp"
 #include "kestrel/trees/links.hpp"
 #include "kestrel/trees/tree_constraints.hpp"
 #include "kestrel/trees/tree_splits.hpp"
@@ -46,12 +44,6 @@ bool PerturbOnce(BinaryTree& tree, const std::vector<int>& constraintList, Seed&
   Exchange(child, sibling);
   GetDownPass(tree);
   return NO;
-}
-
-Status RenewClockBrlens(BinaryTree& tree, Seed& seed) {
-  if (tree.isCalibrated) return InitCalibratedBrlens(tree, seed, 0.0001);
-  if (tree.isClock) return InitClockBrlens(tree);
-  return NO_ERROR;
 }
 
 }  // namespace
@@ -108,7 +100,6 @@ Status RandPerturb(BinaryTree& tree, int nPerts, Seed& seed) {
     }
     failures = 0;
     ++done;
-    if (RenewClockBrlens(tree, seed) != NO_ERROR) return ERROR;
   }
   if (CheckConstraints(tree) != NO_ERROR) {
     return Refuse("Broke constraints when perturbing tree\n");

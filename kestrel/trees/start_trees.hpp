@@ -10,8 +10,8 @@ namespace kestrel {
 void BuildRandomUTopology(BinaryTree& tree, Seed& seed);  // rooted at tip 0
 void BuildRandomRTopology(BinaryTree& tree, Seed& seed);
 
-// Exchanges subtrees of neighbouring nodes at random, within the constraints. ERROR after a
-// message.
+// Exchanges subtrees of neighbouring nodes at random, within the constraints. Branches keep their
+// lengths, so a clock tree needs new ones. ERROR after a message.
 Status RandPerturb(BinaryTree& tree, int nPerts, Seed& seed);
 
 }  // namespace kestrel

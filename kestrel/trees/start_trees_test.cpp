@@ -53,7 +53,6 @@ TEST_F(StartTreesTest, PerturbedTreesKeepTheirConstraints) {
   Define(NEGATIVE_CONSTRAINT, {4, 5});
   const TreePtr tree = TreeFrom("(((1,2),3),((4,6),(5,7)))");
   Constrain(*tree);
-  tree->isClock = YES;
   ASSERT_EQ(CheckSetConstraints(*tree), NO_ERROR);
   std::set<std::string> topologies;
   for (int i = 0; i < 3000; ++i) {
@@ -65,7 +64,6 @@ TEST_F(StartTreesTest, PerturbedTreesKeepTheirConstraints) {
   // 3 trees of tips 1 to 3, times the trees of this clade with tips 4 to 7 in which 4 and 5 aren't
   // neighbours.
   EXPECT_EQ(topologies.size(), 3U * (105U - 15U));
-  EXPECT_EQ(tree->root->left->nodeDepth, 1.0);
 }
 
 TEST_F(StartTreesTest, PerturbsOnlyWhatCanMove) {
