@@ -84,7 +84,7 @@ void TakeTree(std::string_view& packed, BinaryTree& tree) {
     node.label = tips[from.index].label;
     node.calib = tips[from.index].calib;
     if (node.right != nullptr) {
-      node.calib = from.isDated ? &constraints.nodeCalibration[from.lockId] : nullptr;
+      node.calib = from.isDated ? DateOf(tree, from.lockId) : nullptr;
     }
   }
   std::array<int, 1> root{};

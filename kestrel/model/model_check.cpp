@@ -120,27 +120,38 @@ Status CheckCalibrations() {
   return NO_ERROR;
 }
 
-bool IsUsed(const Calibration& calibration) {
+template <class Condition>
+bool HoldsForSomeTree(Condition condition) {
   for (int i = 0; i < numTrees(); ++i) {
-    const bool isFound = std::ranges::any_of(
-        TreeOfFirstChain(i).allDownPass,
-        [&calibration](const TreeNode* node) { return node->calib == &calibration; });
-    if (isFound) return YES;
+    if (condition(TreeOfFirstChain(i))) return YES;
   }
   return NO;
 }
 
-// A calibrated constraint dates a node only when the topology has to satisfy it.
+// Whether the calibration of a constraint dates a node, or would if another one didn't.
+bool IsUsed(int constraint) {
+  return HoldsForSomeTree([constraint](const BinaryTree& tree) {
+    const std::vector<int>& flags = tree.constraintFlags;
+    if (constraint < std::ssize(flags) && flags[constraint] == kSameAsAnother) return YES;
+    const Calibration* calibration = &constraints.nodeCalibration[constraint];
+    return std::ranges::find(tree.allDownPass, calibration, &TreeNode::calib) !=
+           tree.allDownPass.end();
+  });
+}
+
+// A calibrated constraint dates a node only when a clock tree has to satisfy it.
 void TellUnusedCalibrations() {
   if (std::ranges::find(modelParams, "Calibrated", &ModelParams::nodeAgePr) == modelParams.end()) {
     return;
   }
+  const bool hasClock = HoldsForSomeTree([](const BinaryTree& tree) { return tree.isClock; });
   for (int i = 0; i < constraints.numDefinedConstraints(); ++i) {
-    const Calibration& calibration = constraints.nodeCalibration[i];
-    if (calibration.prior == CALIB_UNCONSTRAINED || IsUsed(calibration)) continue;
-    PrintMessage("WARNING: The calibration of '%s' has no effect, since no topology prior\n",
-                 constraints.constraintNames[i].c_str());
-    PrintMessage("   has this constraint ('prset topologypr=constraints(...)').\n");
+    if (constraints.nodeCalibration[i].prior == CALIB_UNCONSTRAINED || IsUsed(i)) continue;
+    PrintMessage("WARNING: The calibration of '%s' has no effect, since no %s\n",
+                 constraints.constraintNames[i].c_str(),
+                 hasClock ? "topology prior" : "tree has a");
+    PrintMessage("   %s.\n", hasClock ? "has this constraint ('prset topologypr=constraints(...)')"
+                                      : "clock ('prset brlenspr=clock:uniform')");
   }
 }
 

@@ -87,6 +87,16 @@ INSTANTIATE_TEST_SUITE_P(
                     constraints.nodeCalibration = {{.prior = CALIB_FIXED}};
                   },
                   "   WARNING: The calibration of 'apes' has no effect", NO_ERROR},
+        CheckCase{"CalibrationWithoutAClock",
+                  [](auto& model, auto& /*tree*/) {
+                    model.nodeAgePr = "Calibrated";
+                    constraints.constraintNames = {"apes"};
+                    constraints.nodeCalibration = {{.prior = CALIB_FIXED}};
+                    for (int i = 0; i < 3; ++i) GetTreeFromIndex(i, 0, 0).isClock = NO;
+                  },
+                  "'apes' has no effect, since no tree has a\n"
+                  "      clock ('prset brlenspr=clock:uniform').\n",
+                  NO_ERROR},
         CheckCase{"CalibrationInTheTree",
                   [](auto& model, auto& tree) {
                     model.nodeAgePr = "Calibrated";

@@ -23,6 +23,10 @@
 namespace kestrel {
 namespace {
 
+bool HasCalibrations(const BinaryTree& tree) {
+  return tree.isCalibrated && modelParams[tree.divisions[0]].nodeAgePr == "Calibrated";
+}
+
 Status TakeUserTopology(BinaryTree& tree, int index) {
   const PolyTreePtr poly = PrunedUserTree(index);
   if (poly == nullptr) return ERROR;
@@ -78,6 +82,7 @@ class StartTopology {
     if (BuildConstraintTree(tree, *constraintTree_, localTaxa.localTaxonNames) != NO_ERROR) {
       return ERROR;
     }
+    if (HasCalibrations(tree) && CheckDates(tree) != NO_ERROR) return ERROR;
     for (int chain = fromChain; chain < toChain; ++chain) {
       for (const Param* param : topology_.subParams) {
         for (const int copy : {0, 1}) {
@@ -150,8 +155,7 @@ Status FillTreeParams(Seed& seed, int fromChain, int toChain) {
 
 Status InitializeTreeCalibrations(BinaryTree& tree) {
   if (CheckSetConstraints(tree) != NO_ERROR) return ERROR;
-  const bool hasCalibrations =
-      tree.isCalibrated && modelParams[tree.divisions[0]].nodeAgePr == "Calibrated";
+  const bool hasCalibrations = HasCalibrations(tree);
   for (TreeNode* node : tree.allDownPass) {
     if (hasCalibrations && node->right != nullptr) continue;  // dated with its constraint
     node->isDated = NO;

@@ -121,6 +121,35 @@ TEST_F(StartTreesTest, StartTopologiesObeyAllConstraints) {
   EXPECT_EQ(Tree().constraintFlags, (std::vector<int>{YES, YES, YES, NO}));
 }
 
+// A group of one taxon is none, though all others together would be its counterpart.
+TEST_F(StartTreesTest, NegativeConstraintsNeedTwoTaxa) {
+  taxa.taxaInfo[1].isDeleted = YES;
+  Constrain(NEGATIVE_CONSTRAINT, {1, 2});
+  EXPECT_EQ(SetUpWith(UseConstraints), NO_ERROR) << printed;
+}
+
+// Without taxon 1, both constraints hold taxa 3 and 4.
+TEST_F(StartTreesTest, ADateOutlivesItsConstraint) {
+  taxa.taxaInfo[0].isDeleted = YES;
+  Constrain(HARD_CONSTRAINT, {3, 4});
+  Constrain(HARD_CONSTRAINT, {1, 3, 4});
+  const auto setUp = [this] {
+    return SetUpWith([](ModelParams& model) {
+      UseConstraints(model);
+      UseClock(model);
+      model.nodeAgePr = "Calibrated";
+    });
+  };
+  const auto fixed = [](KesFlt age) { return Calibration{.prior = CALIB_FIXED, .age = age}; };
+  constraints.nodeCalibration[1] = fixed(7.0);
+  ASSERT_EQ(setUp(), NO_ERROR) << printed;
+  const auto& nodes = Tree().intDownPass;
+  EXPECT_EQ((*std::ranges::find(nodes, true, &TreeNode::isDated))->age, 7.0);
+  constraints.nodeCalibration[0] = fixed(8.0);
+  EXPECT_EQ(setUp(), ERROR);
+  EXPECT_THAT(printed, HasSubstr("Constraints 'c0' and 'c1' have the same taxa"));
+}
+
 TEST_F(StartTreesTest, ConstraintsFollowDeletedTaxa) {
   taxa.taxaInfo[0].isDeleted = YES;
   Constrain(HARD_CONSTRAINT, {1, 3, 4});

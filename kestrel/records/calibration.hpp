@@ -23,6 +23,8 @@ struct Calibration {
   KesFlt offset = -1.0;  // minimum age of an offset exponential prior
   KesFlt lambda = -1.0;  // its rate
   KesFlt age = -1.0;     // of a fixed prior
+
+  bool operator==(const Calibration&) const = default;
 };
 inline const Calibration defaultCalibration;
 

@@ -40,6 +40,9 @@ struct TreeNode {
   const Calibration* calib = nullptr;  // of a dated node
 };
 
+// Flag of a hard constraint whose node another one locks already. That node may get its date.
+inline constexpr int kSameAsAnother = 2;
+
 // A tree whose nodes link into one array of records.
 //
 // Unrooted, N tips: the root is a tip whose only child is `left`; 2N - 2 nodes, N - 2 of them
@@ -58,7 +61,7 @@ struct BinaryTree {
   std::vector<int> divisions;
   bool hasConstraints = NO;
   int nActiveConstraints = 0;
-  std::vector<int> constraintFlags;    // YES for each constraint that applies
+  std::vector<int> constraintFlags;    // YES for each constraint that applies, or kSameAsAnother
   int nLockedNodes = 0;                // active hard constraints
   std::vector<TreeNode*> allDownPass;  // children before their ancestor, the root last
   std::vector<TreeNode*> intDownPass;  // the interior nodes in the same order

@@ -81,11 +81,12 @@ LockResult AddClade(PolyTree& poly, std::span<const BitsLong> split, int constra
   return LockNode(clade, constraint);
 }
 
-void SwitchOff(BinaryTree& tree, int constraint, const char* reason, const char* consequence) {
+void SwitchOff(BinaryTree& tree, int constraint, const char* reason, const char* consequence,
+               int flag = NO) {
   PrintMessage("WARNING: Constraint '%s' %s\n", constraints.constraintNames[constraint].c_str(),
                reason);
   PrintMessage("         %s\n", consequence);
-  tree.constraintFlags[constraint] = NO;
+  tree.constraintFlags[constraint] = flag;
 }
 
 Status AddConstraint(BinaryTree& tree, PolyTree& poly, int constraint) {
@@ -105,7 +106,8 @@ Status AddConstraint(BinaryTree& tree, PolyTree& poly, int constraint) {
                                               : AddClade(poly, split, constraint, conflict);
   if (result == LockResult::kIncompatible) return RefuseIncompatible(conflict, constraint);
   if (result == LockResult::kDuplicate) {
-    SwitchOff(tree, constraint, "is a duplicate of another constraint", "and will be ignored");
+    SwitchOff(tree, constraint, "is a duplicate of another constraint", "and will be ignored",
+              kSameAsAnother);
   }
   return NO_ERROR;
 }

@@ -64,7 +64,8 @@ TEST_F(ConstraintTreeTest, SwitchesOffWhatHoldsAnyway) {
             "            and will be disregarded\n"
             "   WARNING: Constraint 'c5' is a duplicate of another constraint\n"
             "            and will be ignored\n");
-  EXPECT_THAT(tree_->constraintFlags, testing::ElementsAre(YES, NO, NO, NO, YES, NO));
+  EXPECT_THAT(tree_->constraintFlags,
+              testing::ElementsAre(YES, NO, kSameAsAnother, NO, YES, kSameAsAnother));
   EXPECT_EQ(tree_->nLockedNodes, 2);
   EXPECT_EQ(poly_->root->lockId, 4);
 }

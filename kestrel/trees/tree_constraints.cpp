@@ -90,10 +90,21 @@ void Lock(BinaryTree& tree, TreeNode& node, int constraint) {
   node.isLocked = YES;
   node.lockId = constraint;
   ++tree.nLockedNodes;
-  const Calibration& calibration = constraints.nodeCalibration[constraint];
-  if (calibration.prior == CALIB_UNCONSTRAINED) return;
-  node.isDated = YES;
-  node.calib = &calibration;
+  node.calib = DateOf(tree, constraint);
+  node.isDated = node.calib != nullptr;
+}
+
+// The active constraints that date the node of a hard one.
+std::vector<int> DatingConstraints(const BinaryTree& tree, int constraint) {
+  std::vector<int> dating;
+  const std::vector<BitSet>& sets = constraints.definedConstraintPruned;
+  for (int i = 0; i < static_cast<int>(tree.constraintFlags.size()); ++i) {
+    const bool isSame = i == constraint ||
+                        (tree.constraintFlags[i] == kSameAsAnother && sets[i] == sets[constraint]);
+    const bool isDating = constraints.nodeCalibration[i].prior != CALIB_UNCONSTRAINED;
+    if (isSame && isDating) dating.push_back(i);
+  }
+  return dating;
 }
 
 int ConstrainedTips(const TreeNode* node) {
@@ -125,7 +136,14 @@ void FreeTreePartitions(BinaryTree& tree) {
 
 std::vector<int> HardConstraints(const BinaryTree& tree) { return ActiveConstraints(tree, YES); }
 
-std::vector<int> OtherConstraints(const BinaryTree& tree) { return ActiveConstraints(tree, NO); }
+std::vector<int> OtherConstraints(const BinaryTree& tree) {
+  std::vector<int> others = ActiveConstraints(tree, NO);
+  // Where deleted taxa leave only one, there is no group to avoid.
+  std::erase_if(others, [](int constraint) {
+    return IsNegative(constraint) && NumBits(constraints.definedConstraintPruned[constraint]) < 2;
+  });
+  return others;
+}
 
 Split ConstraintSplit(int constraint, bool isRooted) {
   const BitSet& set = constraints.definedConstraintPruned[constraint];
@@ -165,6 +183,27 @@ Status CheckConstraints(const BinaryTree& tree) {
     const TreeNode* node = *std::ranges::find_if(tree.allDownPass, isLock);
     if (!std::ranges::equal(splits.Of(*node), ConstraintSplit(i, tree.isRooted))) {
       return Refuse("Lock %d is set for the wrong node [this is a bug]\n", i);
+    }
+  }
+  return NO_ERROR;
+}
+
+const Calibration* DateOf(const BinaryTree& tree, int constraint) {
+  const std::vector<int> dating = DatingConstraints(tree, constraint);
+  return dating.empty() ? nullptr : &constraints.nodeCalibration[dating[0]];
+}
+
+Status CheckDates(const BinaryTree& tree) {
+  for (const int constraint : HardConstraints(tree)) {
+    const std::vector<int> dating = DatingConstraints(tree, constraint);
+    for (const int other : dating) {
+      const Calibration& date = constraints.nodeCalibration[dating[0]];
+      const Calibration& otherDate = constraints.nodeCalibration[other];
+      if (date == otherDate) continue;
+      return Refuse("Constraints '%s' and '%s' have the same taxa, but the ages %s and %s\n",
+                    constraints.constraintNames[dating[0]].c_str(),
+                    constraints.constraintNames[other].c_str(), date.name.c_str(),
+                    otherDate.name.c_str());
     }
   }
   return NO_ERROR;
