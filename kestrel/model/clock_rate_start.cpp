@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <limits>
+#include <string>
 #include <vector>
 
+#include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/model/derived_values.hpp"
@@ -30,6 +32,10 @@ struct RateRange {
   bool Contains(KesFlt rate) const { return IsRateWithin(rate, lower, upper); }
   KesFlt StartRate() const { return lower > 0.0 ? lower : upper / 2.0; }
 };
+
+std::string Text(KesFlt rate) {
+  return common::Format(rate > 0.0 && rate < 1e-4 ? "%g" : "%f", rate);
+}
 
 std::vector<BinaryTree*> CalibratedTrees(int chain) {
   std::vector<BinaryTree*> trees;
@@ -80,21 +86,23 @@ Status SetRate(int chain, KesFlt requestedRate, const RateRange& range, const Mo
     rate = *fixedRate;
     if (!range.Contains(rate)) {
       return Refuse(
-          "ERROR: Calibrated trees require clockrate in range from %f to %f, while clockrate prior "
-          "is fixed to:%f for run:%d chain:%d.\n",
-          range.lower, range.upper, rate, run, chainOfRun);
+          "ERROR: Calibrated trees require clockrate in range from %s to %s, while clockrate prior "
+          "is fixed to:%s for run:%d chain:%d.\n",
+          Text(range.lower).c_str(), Text(range.upper).c_str(), Text(rate).c_str(), run,
+          chainOfRun);
     }
     if (requestedRate > 0.0 && !IsSameRate(requestedRate, rate)) {
-      return Refuse("ERROR: Requested clockrate:%f does not match fixed clockrate prior :%f.\n",
-                    requestedRate, rate);
+      return Refuse("ERROR: Requested clockrate:%s does not match fixed clockrate prior :%s.\n",
+                    Text(requestedRate).c_str(), Text(rate).c_str());
     }
   } else if (requestedRate > 0.0) {
     rate = requestedRate;
     if (!range.Contains(rate)) {
       return Refuse(
-          "ERROR: Calibrated trees require clockrate in range from %f to %f, while requested "
-          "clockrate is:%f for run:%d chain:%d.\n",
-          range.lower, range.upper, rate, run, chainOfRun);
+          "ERROR: Calibrated trees require clockrate in range from %s to %s, while requested "
+          "clockrate is:%s for run:%d chain:%d.\n",
+          Text(range.lower).c_str(), Text(range.upper).c_str(), Text(rate).c_str(), run,
+          chainOfRun);
     }
   } else if (!range.Contains(rate)) {
     rate = range.StartRate();
@@ -110,6 +118,10 @@ Status UpdateClockRate(int chain, KesFlt requestedRate) {
   const int division = trees[0]->divisions[0];
   KesFlt& rate = GetParamVals(*modelSettings[division].clockRateParam, chain, 0)[0];
   const KesFlt oldRate = rate;
+  if (requestedRate > 0.0) {
+    const std::optional<KesFlt> fixedRate = FixedValue(modelParams[division], kClockRatePr);
+    for (BinaryTree* tree : trees) MakeRoomForClockrate(*tree, fixedRate.value_or(requestedRate));
+  }
   if (SetRate(chain, requestedRate, AllowedRange(trees), modelParams[division], rate) != NO_ERROR) {
     rate = 0.0;
     return ERROR;

@@ -1,6 +1,7 @@
 #include "kestrel/model/start_branch_lengths.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -65,27 +66,43 @@ Status FixBrlens(const ModelParams& settings, BinaryTree& tree) {
   return CheckFixedBrlens(settings, tree);
 }
 
+// Even the most balanced tree needs room for branches of the shortest length.
+Status CheckTreeAge(KesFlt age, KesFlt clockRate, int numTips) {
+  const KesFlt lowest = std::ceil(std::log2(numTips)) * kMinBranchLength / clockRate;
+  if (age >= lowest) return NO_ERROR;
+  return Refuse("Treeagepr is fixed to %g, but a tree of %d taxa has at least an age of %g\n", age,
+                numTips, lowest);
+}
+
+Status StartCalibratedBrlens(BinaryTree& tree, KesFlt clockRate, bool isRateFixed, Seed& seed) {
+  if (InitCalibratedBrlens(tree, seed, clockRate) != NO_ERROR) return ERROR;
+  // A free rate comes into the range that the ages allow before a run.
+  const TreeNode& root = *tree.root->left;
+  if (!isRateFixed || root.nodeDepth >= kMinBranchLength) return NO_ERROR;
+  return Refuse("A clock rate of %g is too low for a tree of the age %g\n", clockRate, root.age);
+}
+
 Status StartBrlens(const Param& brlens, BinaryTree& tree, KesFlt clockRate, Seed& seed) {
   const ModelParams& settings = SettingsOf(brlens);
   if (brlens.paramId == kBrlensFixed || brlens.paramId == kBrlensClockFixed) {
     return FixBrlens(settings, tree);
   }
   tree.userBrlens = NO;
-  if (tree.isCalibrated) {
-    if (InitCalibratedBrlens(tree, seed, clockRate) != NO_ERROR) return ERROR;
-    if (IsClockSatisfied(tree, 0.001)) return NO_ERROR;
-    return Refuse("Branch lengths of the tree does not satisfy clock\n");
-  }
   if (!tree.isClock) {
     InitBrlens(tree, 0.1);
     return NO_ERROR;
   }
+  const std::optional<KesFlt> treeAge = FixedTreeAge(tree);
+  const bool isRateFixed = FixedValue(settings, kClockRatePr).has_value();
+  if (treeAge && isRateFixed && CheckTreeAge(*treeAge, clockRate, NumTips(tree)) != NO_ERROR) {
+    return ERROR;
+  }
+  if (tree.isCalibrated) return StartCalibratedBrlens(tree, clockRate, isRateFixed, seed);
   if (InitClockBrlens(tree) != NO_ERROR) return ERROR;
   if (settings.clockPrior == "Speciestreecoalescence")
     return ResetRootHeight(tree, kGeneTreeHeight);
-  const std::optional<KesFlt> treeAge = FixedValue(settings, kTreeAgePr);
   // Without calibrations, time is measured in substitutions.
-  return settings.clockPrior == "Uniform" && treeAge ? ResetRootHeight(tree, *treeAge) : NO_ERROR;
+  return treeAge ? ResetRootHeight(tree, *treeAge) : NO_ERROR;
 }
 
 }  // namespace

@@ -145,6 +145,27 @@ TEST_F(StartTreesTest, TreesWithoutTipsInThePresent) {
   EXPECT_NEAR(Tree(1).root->left->age, age, 1e-3);
 }
 
+// Whatever the age of the trees that the commands before have left.
+TEST_F(StartTreesTest, FollowLowClockRates) {
+  Run("prset brlenspr=clock:coalescence clockratepr=exponential(10);"
+      "startvals clockrate=(3e-9); prset clockratepr=fixed(2.2e-9);");
+  EXPECT_GT(LengthOf(1), kMinBranchLength);
+  Run("prset clockratepr=fixed(0.5);");
+  EXPECT_EQ(Tree().root->left->age, 1.5);
+}
+
+TEST_F(StartTreesTest, RefuseAgesWithoutRoomForBranches) {
+  EXPECT_EQ(Execute("prset brlenspr=clock:uniform treeagepr=fixed(2e-8);"), ERROR);
+  EXPECT_THAT(printed,
+              HasSubstr("   Treeagepr is fixed to 2e-08, but a tree of 5 taxa has at least "
+                        "an age of 3e-08\n"));
+}
+
+// The species tree is rooted even then.
+TEST_F(StartTreesTest, GeneTreesMayWaitForTheirClock) {
+  Run("prset nodeagepr=calibrated; prset topologypr=speciestree; prset clockratepr=fixed(0.2);");
+}
+
 // The effective lengths that a tree carries, in the order of its branches.
 struct ClockCase {
   std::string name, clock, param, values;

@@ -34,11 +34,9 @@ KesFlt MaximumAge(const Calibration& calibration) {
   return calibration.prior == CALIB_UNIFORM ? calibration.max : std::numeric_limits<KesFlt>::max();
 }
 
-// A fixed age of the whole tree, which counts where the root isn't dated.
-std::optional<KesFlt> FixedTreeAge(const BinaryTree& tree) {
-  const ModelParams& settings = modelParams[tree.divisions[0]];
-  if (settings.clockPrior != "Uniform") return std::nullopt;
-  return FixedValue(settings, kTreeAgePr);
+// Whether the root can be as old as the clock rate wants it.
+bool HasFreeAge(const BinaryTree& tree) {
+  return !tree.root->left->isDated && !FixedTreeAge(tree).has_value();
 }
 
 // Finds the ages of a calibrated tree. Until they are final, depths hold the youngest age that the
@@ -47,7 +45,19 @@ class StartAges {
  public:
   explicit StartAges(BinaryTree& tree) : tree_(tree) {}
 
-  Status Find(Seed& seed) {
+  Status Find(KesFlt clockRate, Seed& seed) {
+    if (FindAges(seed) != NO_ERROR) return ERROR;
+    if (!HasFreeAge(tree_)) return NO_ERROR;
+    const KesFlt shortest = ShortestTime() * clockRate;
+    if (shortest <= 0.0 || shortest >= kShortestBranch) return NO_ERROR;
+    // So low a rate needs more time than a tree has by default.
+    constexpr KesFlt kRoom = 100.0;
+    rootFactor_ = kRoom * kShortestBranch / shortest;
+    return FindAges(seed);
+  }
+
+ private:
+  Status FindAges(Seed& seed) {
     for (TreeNode* node : tree_.allDownPass) {
       if (node != tree_.root && SetYoungestAge(*node) != NO_ERROR) return ERROR;
     }
@@ -57,7 +67,15 @@ class StartAges {
     return NO_ERROR;
   }
 
- private:
+  KesFlt ShortestTime() const {
+    KesFlt shortest = std::numeric_limits<KesFlt>::max();
+    for (const TreeNode* node : tree_.allDownPass) {
+      if (node == tree_.root || node->anc == tree_.root) continue;
+      shortest = std::min(shortest, node->anc->age - node->age);
+    }
+    return shortest;
+  }
+
   Status Inconsistent(const TreeNode& node) const {
     if (node.anc == tree_.root) return Refuse("Calibration inconsistency for root node\n");
     return Refuse("Calibration inconsistency for node '%s'\n",
@@ -86,7 +104,7 @@ class StartAges {
     if (!root.isDated) {
       const std::optional<KesFlt> fixed = FixedTreeAge(tree_);
       if (fixed && *fixed <= root.nodeDepth) return Inconsistent(root);
-      root.age = fixed.value_or(older);
+      root.age = fixed.value_or(rootFactor_ * older);
     } else if (root.calib->prior == CALIB_UNIFORM) {
       root.age = std::min(root.calib->max, older);
     } else if (root.calib->prior == CALIB_OFFSETEXPONENTIAL) {
@@ -120,6 +138,7 @@ class StartAges {
   }
 
   BinaryTree& tree_;
+  KesFlt rootFactor_ = 1.0;
 };
 
 // Heights above the deepest tip, by memIndex.
@@ -233,9 +252,15 @@ void PlaceInTime(BinaryTree& tree, const std::vector<DatedHeight>& dated, KesFlt
 
 }  // namespace
 
+std::optional<KesFlt> FixedTreeAge(const BinaryTree& tree) {
+  const ModelParams& settings = modelParams[tree.divisions[0]];
+  if (settings.clockPrior != "Uniform" || tree.root->left->isDated) return std::nullopt;
+  return FixedValue(settings, kTreeAgePr);
+}
+
 Status InitCalibratedBrlens(BinaryTree& tree, Seed& seed, KesFlt clockRate) {
   if (!tree.isRooted) return Refuse("Tree is unrooted\n");
-  if (StartAges(tree).Find(seed) != NO_ERROR) return ERROR;
+  if (StartAges(tree).Find(clockRate, seed) != NO_ERROR) return ERROR;
   for (TreeNode* node : tree.allDownPass) {
     if (node != tree.root) node->nodeDepth = clockRate * node->age;
   }
@@ -276,6 +301,16 @@ void findAllowedClockrate(BinaryTree& tree, KesFlt& minRate, KesFlt& maxRate) {
     minRate = std::max(minRate, kShortestBranch / time);
     maxRate = std::min(maxRate, kLongestBranch / time);
   }
+}
+
+void MakeRoomForClockrate(BinaryTree& tree, KesFlt clockRate) {
+  if (tree.userBrlens || !HasFreeAge(tree)) return;
+  KesFlt minRate = 0.0;
+  KesFlt maxRate = 0.0;
+  findAllowedClockrate(tree, minRate, maxRate);
+  if (clockRate >= minRate && clockRate <= maxRate) return;
+  Seed unused = 1;  // only the age of a dated root is drawn
+  static_cast<void>(InitCalibratedBrlens(tree, unused, clockRate));
 }
 
 void UpdateTreeWithClockrate(BinaryTree& tree, KesFlt clockRate) {

@@ -109,6 +109,20 @@ TEST_F(CalibratedClockTest, TheRootFollowsItsOwnPrior) {
   EXPECT_EQ(rootAge(Dated("((1,2),3)", {{3, Fixed(2.0)}})), 5.0);
 }
 
+TEST_F(CalibratedClockTest, LowRatesNeedOldTrees) {
+  const TreePtr tree = TreeFrom("((1,2),3)");
+  tree->divisions = {0};
+  const auto start = [&](KesFlt rate) {
+    EXPECT_EQ(InitCalibratedBrlens(*tree, seed_, rate), NO_ERROR);
+    return tree->root->left->age;
+  };
+  EXPECT_EQ(start(1e-6), 1.5);
+  EXPECT_GT(start(2e-9), 1.5);
+  for (const int node : {0, 2, 3}) EXPECT_GT(tree->nodes[node].length, 1e-8);
+  MakeRoomForClockrate(*tree, 0.5);
+  EXPECT_EQ(tree->root->left->age, 1.5);
+}
+
 TEST_F(CalibratedClockTest, RefusesAgesThatExcludeEachOther) {
   constraints.constraintNames = {"apes"};
   const TreePtr tree = Dated("((1,2),3)", {{0, Fixed(2.0)}, {3, Uniform(1.0, 2.0)}});
