@@ -162,7 +162,7 @@ cannot be left out.
 = Missing: The symbol of missing data.
 = Matchchar: The symbol that stands for the state of the first taxon.
 = Symbols: Accepted for the sake of other programs and ignored.
-= Equate: Accepted for the sake of other programs and ignored.
+= Equate: Not supported. A format command with such macros is refused.
 
 Restriction characters have the states 0 (absent) and 1 (present). Standard characters have the
 states 0 to 9. Continuous characters are real numbers; they can be read, but not analysed. A
@@ -266,8 +266,8 @@ other blocks number them:
 > end;
 )"},
       {"Taxset", R"(
-This command defines a taxon set: a name for a group of taxa, which can be used wherever a list of
-taxa is expected. The format is
+This command defines a taxon set: a name for a group of taxa, which can be used in the lists of
+taxa of constraint, delete, restore and further taxsets, but not in speciespartition. The format is
 
 > taxset <name> = <taxon names or numbers>
 )"},

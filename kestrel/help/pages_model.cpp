@@ -110,8 +110,9 @@ AC, AG, AT, CG, CT, GT.
 = Revratepr: Rates of the mixed model of substitution types: symdir(<number>).
 = Aamodelpr: Amino-acid model: fixed(<model>) or mixed, which samples over all fixed-rate models. The
 models are Poisson, Jones, Dayhoff, Mtrev, Mtmam, Wag, Rtrev, Cprev, Vt, Blosum, Equalin and Gtr.
-= Aarevmatpr: Rates of the Gtr amino-acid model: dirichlet or fixed, with 190 numbers or with one
-for all.
+= Aarevmatpr: Rates of the Gtr amino-acid model: dirichlet or fixed, with 190 numbers. A single
+number for dirichlet is shared out among the rates: dirichlet(190) gives each the parameter 1, a
+flat prior.
 = Omegapr: Nonsynonymous/synonymous rate ratio: dirichlet(<a>,<b>) or fixed(<ratio>).
 = Ny98omega1pr: The ratio of the class under purifying selection: beta(<a>,<b>) or fixed(<ratio>).
 = Ny98omega3pr: The ratio of the class under positive selection: uniform(<min>,<max>),
@@ -119,8 +120,8 @@ exponential(<rate>) or fixed(<ratio>).
 = M3omegapr: The ratios of the three classes of the M3 model: exponential or
 fixed(<a>,<b>,<c>).
 = Codoncatfreqs: Frequencies of the classes of codons: dirichlet or fixed, with three numbers.
-= Statefreqpr: State frequencies: dirichlet(<number>), dirichlet with a number for each state, or
-fixed with equal, with empirical, or with a number for each state.
+= Statefreqpr: State frequencies: dirichlet with a number for each state, or with one that is shared
+out among them; or fixed with equal, with empirical, or with a number for each state.
 = Shapepr: Shape of the gamma distribution of site rates: uniform(<min>,<max>), exponential(<rate>)
 or fixed(<shape>).
 = Ratecorrpr: Correlation of rates at neighbouring sites: uniform(<min>,<max>) or
