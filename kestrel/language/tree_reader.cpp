@@ -10,8 +10,8 @@ namespace kestrel {
 namespace {
 
 constexpr int kComment = Expecting(TOKEN_LEFTCOMMENT);
-constexpr int kFirstInClade =
-    Expecting(TOKEN_LEFTPAREN) | Expecting(TOKEN_WORD) | Expecting(TOKEN_NUMBER) | kComment;
+constexpr int kLabel = Expecting(TOKEN_WORD) | Expecting(TOKEN_NUMBER);
+constexpr int kFirstInClade = Expecting(TOKEN_LEFTPAREN) | kLabel | kComment;
 constexpr int kAfterLength = Expecting(TOKEN_RIGHTPAREN) | Expecting(TOKEN_COMMA) | kComment;
 constexpr int kAfterLabel =
     Expecting(TOKEN_RIGHTPAREN) | Expecting(TOKEN_COMMA) | Expecting(TOKEN_COLON);
@@ -152,7 +152,7 @@ Status TreeReader::CloseClade() {
         "brackets.\n");
   }
   current_ = clade;
-  expected_ = kAfterLabel | kComment;
+  expected_ = kAfterLabel | kComment | kLabel;  // a label is refused by name
   return clade == tree_->root ? Complete() : NO_ERROR;
 }
 
@@ -169,6 +169,12 @@ Status TreeReader::TakeLength(const std::string& token) {
 }
 
 Status TreeReader::TakeLabel(int tokenType, const std::string& token) {
+  if (current_->left != nullptr) {
+    PrintMessage(
+        "Tree '%s' has the label '%s' on an inner node. Remove such labels, which may be\n",
+        tree_->name.c_str(), token.c_str());
+    return Refuse("supports: only taxa can have labels here.\n");
+  }
   const bool isNumber = tokenType == TOKEN_NUMBER;
   expected_ = isNumber ? kAfterLabel | kComment : kAfterLabel;
   const std::optional<int> tip = labels_.Find(token);

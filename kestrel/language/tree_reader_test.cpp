@@ -88,6 +88,9 @@ INSTANTIATE_TEST_SUITE_P(
                     "Taxon 4 has already been used in tree 't'"},
         RefusedCase{"UnknownName", "t = (ape,dog);", "Could not find taxon 'dog' in list of taxa"},
         RefusedCase{"UnknownNumber", "t = (ape,5);", "Taxon number 5 is out of range"},
+        RefusedCase{
+            "Support", "t = ((ape,bat)98:1,2,cat);",
+            "Tree 't' has the label '98' on an inner node. Remove such labels, which may be"},
         RefusedCase{"TooManyNodes", "t = ((((((((ape", "Too many nodes on tree 't'"},
         RefusedCase{"UnrootedShape", "t = [&R] ((1,2),3,bat);",
                     "the given tree has unrooted structure."},
