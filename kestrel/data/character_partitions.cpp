@@ -142,6 +142,7 @@ Status SetPartition(int p) {
     ReportOutOfMemory();
     return Refuse("Could not allocate modelParams or modelSettings\n");
   }
+  ReportLosses();
   FreeModel();  // it points into the old records
   characters.partitionNum = p;
   characters.numCurrentDivisions = divisions;

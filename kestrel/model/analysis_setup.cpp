@@ -73,17 +73,6 @@ Status MakeStartState(Seed& seed) {
   return FillTreeParams(seed, 0, numChains);
 }
 
-void ReportLosses() {
-  std::string lost;
-  for (const auto& [isLost, what] : {std::pair(analysis.hasStartValues, "start values"),
-                                     std::pair(analysis.hasProposalSettings, "proposal settings"),
-                                     std::pair(analysis.hasRun, "state of the last run")}) {
-    if (isLost) lost += std::string(lost.empty() ? "" : ", ") + what;
-  }
-  if (lost.empty()) return;
-  PrintMessage("NOTE: The analysis is set up anew. This resets: %s\n", lost.c_str());
-}
-
 // However a set-up ends, no part of an analysis outlives a failure.
 class SetUpGuard {
  public:
@@ -99,6 +88,17 @@ class SetUpGuard {
 };
 
 }  // namespace
+
+void ReportLosses() {
+  std::string lost;
+  for (const auto& [isLost, what] : {std::pair(analysis.hasStartValues, "start values"),
+                                     std::pair(analysis.hasProposalSettings, "proposal settings"),
+                                     std::pair(analysis.hasRun, "state of the last run")}) {
+    if (isLost) lost += std::string(lost.empty() ? "" : ", ") + what;
+  }
+  if (lost.empty()) return;
+  PrintMessage("NOTE: The analysis is set up anew. This resets: %s\n", lost.c_str());
+}
 
 Status SetUpAnalysis(Seed& seed) {
   const SetUpGuard guard;

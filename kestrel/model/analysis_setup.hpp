@@ -17,6 +17,7 @@ Status EnsureAnalysis();
 Status MoveOutgroup();
 
 void SetLocalTaxa();  // renews localTaxa from the deleted flags
+void ReportLosses();  // says which of the user's settings a new analysis will lack
 void FreeModel();     // releases settings of the divisions and all that the set-up built
 
 }  // namespace kestrel

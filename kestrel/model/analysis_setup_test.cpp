@@ -92,6 +92,7 @@ INSTANTIATE_TEST_SUITE_P(
         ChangeCase{"CalibratedAges", "prset brlenspr=clock:uniform nodeagepr=calibrated;",
                    "calibrate ape=fixed(1);", kAll},
         ChangeCase{"Exclusion", "", "exclude 2;", kAll},
+        ChangeCase{"Partition", "", "set partition=default;", kAll},
         ChangeCase{"UserLevel", "", "set userlevel=developer;",
                    "   NOTE: This resets the proposal settings\n"},
         ChangeCase{"Runs", "", "mcmcp nruns=3;", "   NOTE: This resets the proposal settings\n"}),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/model/chain_trees.hpp"
 #include "kestrel/model/proposal_instances.hpp"
@@ -70,6 +71,12 @@ void NameTrees(int chain) {
 
 // Chains that stay keep their probabilities and tuning.
 void MoveProposalSettings(const std::vector<int>& former) {
+  const bool hasTargetRates = std::ranges::any_of(moves, [](const auto& move) {
+    return std::ranges::any_of(move->chains, [&move](const ChainMove& chain) {
+      return chain.targetRate != move->moveType->targetAcceptance;
+    });
+  });
+  if (hasTargetRates) PrintMessage("NOTE: This resets the target rates of the proposals\n");
   for (const auto& move : moves) {
     std::vector<ChainMove> chains = AllocateMove(*move->moveType, *move->parm)->chains;
     for (std::size_t i = 0; i < former.size(); ++i) {

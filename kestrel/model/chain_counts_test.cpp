@@ -71,6 +71,16 @@ TEST_F(ChainCountsTest, RunsComeAndGoAtTheEnd) {
   EXPECT_THAT(MoveMarks(), Each(0));
 }
 
+TEST_F(ChainCountsTest, SaysWhenTargetRatesAreLost) {
+  moves[0]->chains[0].targetRate = 0.5;
+  for (const char* note : {"   NOTE: This resets the target rates of the proposals\n", ""}) {
+    testing::internal::CaptureStdout();
+    ASSERT_EQ(ChangeNumChains(2, 3), NO_ERROR);
+    ASSERT_EQ(ChangeNumChains(3, 2), NO_ERROR);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), note);
+  }
+}
+
 TEST_F(ChainCountsTest, ChainsComeAndGoInEveryRun) {
   ASSERT_EQ(ChangeNumChains(2, 1), NO_ERROR);
   EXPECT_THAT(Marks(), ElementsAre(1, 3, 5));
