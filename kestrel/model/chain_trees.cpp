@@ -5,6 +5,7 @@
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
+#include "kestrel/model/parameter_links.hpp"
 #include "kestrel/model/parameter_types.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/binary_tree.hpp"
@@ -38,6 +39,19 @@ void AddSubParam(Param& param, Param* subParam) {
   }
 }
 
+// Says how the two divisions can get one set of branch lengths, or two trees.
+Status ExplainSecondBrlens(int division, int other) {
+  const char* setting = WhatParts(division, other);
+  if (setting == nullptr) {
+    PrintMessage("Those of partitions %d and %d are unlinked: link them ('link brlens=(all)')\n",
+                 division + 1, other + 1);
+  } else {
+    PrintMessage("Partitions %d and %d differ in '%s': give both the same\n", division + 1,
+                 other + 1, setting);
+  }
+  return Refuse("or trees of their own ('unlink topology=(all)')\n");
+}
+
 Status LinkTopology(Param& topology) {
   for (const int division : topology.relParts) {
     AddSubParam(topology, modelSettings[division].brlensParam);
@@ -47,8 +61,7 @@ Status LinkTopology(Param& topology) {
   for (Param* param : topology.subParams) {
     param->checkConstraints = SettingsOf(topology).topologyPr == "Constraints";
   }
-  const int numBrlens = static_cast<int>(topology.subParams.size());
-  if (numBrlens == 1) return NO_ERROR;
+  if (topology.subParams.size() == 1) return NO_ERROR;
   switch (topology.paramId) {
     case kTopologyUniform:
       topology.paramId = kTopologyUniformMany;
@@ -61,8 +74,8 @@ Status LinkTopology(Param& topology) {
       return NO_ERROR;
     default:
       PrintMessage("A clock tree cannot have more than one set of branch lengths\n");
-      KestrelPrintf(stdout, "nparam:%d paramid:%d", numBrlens, topology.paramId);
-      return ERROR;
+      return ExplainSecondBrlens(topology.subParams[0]->relParts[0],
+                                 topology.subParams[1]->relParts[0]);
   }
 }
 

@@ -171,23 +171,37 @@ bool SameTopology(const Settings& a, const Settings& b) {
   return a.topologyPr != "Fixed" || a.topologyFix == b.topologyFix;
 }
 
-bool SameClock(const Settings& a, const Settings& b) {
-  if (a.clockPrior != b.clockPrior || a.nodeAgePr != b.nodeAgePr) return false;
-  if (a.clockPrior == "Uniform") return a.nodeAgePr == "Calibrated" || SamePrior(a, b, kTreeAgePr);
-  if (a.clockPrior == "Fixed") return a.brlensFix == b.brlensFix;
-  if (a.clockPrior == "Birthdeath") {
-    return SamePrior(a, b, kSpeciationPr) && SamePrior(a, b, kExtinctionPr) &&
-           AreEqual(a.sampleProb, b.sampleProb) && a.sampleStrat == b.sampleStrat;
+// Both give the setting in which branch lengths differ, null when they are the same.
+
+const char* DifferenceOfClocks(const Settings& a, const Settings& b) {
+  if (a.clockPrior != b.clockPrior) return "prset brlenspr";
+  if (a.nodeAgePr != b.nodeAgePr) return "prset nodeagepr";
+  if (a.clockPrior == "Uniform") {
+    const bool isSame = a.nodeAgePr == "Calibrated" || SamePrior(a, b, kTreeAgePr);
+    return isSame ? nullptr : "prset treeagepr";
   }
-  if (a.clockPrior == "Coalescence" && !SamePrior(a, b, kGrowthPr)) return false;
-  return SamePrior(a, b, kPopSizePr) && a.ploidy == b.ploidy;
+  if (a.clockPrior == "Fixed") return a.brlensFix == b.brlensFix ? nullptr : "prset brlenspr";
+  if (a.clockPrior == "Birthdeath") {
+    if (!SamePrior(a, b, kSpeciationPr)) return "prset speciationpr";
+    if (!SamePrior(a, b, kExtinctionPr)) return "prset extinctionpr";
+    if (!AreEqual(a.sampleProb, b.sampleProb)) return "prset sampleprob";
+    return a.sampleStrat == b.sampleStrat ? nullptr : "prset samplestrat";
+  }
+  if (a.clockPrior == "Coalescence" && !SamePrior(a, b, kGrowthPr)) return "prset growthpr";
+  if (!SamePrior(a, b, kPopSizePr)) return "prset popsizepr";
+  return a.ploidy == b.ploidy ? nullptr : "lset ploidy";
+}
+
+const char* DifferenceOfBrlens(const Settings& a, const Settings& b) {
+  if (a.brlensPr == "Clock" && b.brlensPr == "Clock") return DifferenceOfClocks(a, b);
+  const bool isSame =
+      a.brlensPr == b.brlensPr &&
+      (a.brlensPr == "Fixed" ? a.brlensFix == b.brlensFix : SamePrior(a, b, kUnconstrainedPr));
+  return isSame ? nullptr : "prset brlenspr";
 }
 
 bool SameBrlens(const Settings& a, const Settings& b) {
-  if (a.brlensPr != b.brlensPr) return false;
-  if (a.brlensPr == "Clock") return SameClock(a, b);
-  if (a.brlensPr == "Fixed") return a.brlensFix == b.brlensFix;
-  return SamePrior(a, b, kUnconstrainedPr);
+  return DifferenceOfBrlens(a, b) == nullptr;
 }
 
 struct Rule {
@@ -239,6 +253,10 @@ constexpr std::array<Rule, kParamTypes> kRules = {{
 void InitializeLinks() {
   links.linkNum = 0;
   for (std::vector<int>& row : links.linkTable) std::ranges::fill(row, 0);
+}
+
+const char* WhatParts(int division1, int division2) {
+  return DifferenceOfBrlens(modelParams[division1], modelParams[division2]);
 }
 
 bool IsModelSame(int paramType, int division1, int division2, bool& isApplic1, bool& isApplic2) {

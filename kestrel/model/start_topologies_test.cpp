@@ -86,7 +86,18 @@ TEST_F(StartTreesTest, DivisionsShareATopologyWithLengthsOfTheirOwn) {
   EXPECT_TRUE(IsTreeConsistent(*modelSettings[1].brlensParam, {7, 0}));
 
   EXPECT_EQ(SetUpWith(UseClock), ERROR);
-  EXPECT_THAT(printed, HasSubstr("A clock tree cannot have more than one set of branch lengths\n"));
+  EXPECT_THAT(printed, HasSubstr("A clock tree cannot have more than one set of branch lengths\n"
+                                 "   Those of partitions 1 and 2 are unlinked: link them"));
+  links.linkTable[PARAM_BRLENS] = {0, 0};
+  modelParams[1].ploidy = "Haploid";
+  EXPECT_EQ(SetUpWith([](ModelParams& model) {
+              UseClock(model);
+              model.clockPrior = "Coalescence";
+            }),
+            ERROR);
+  EXPECT_THAT(printed,
+              HasSubstr("   Partitions 1 and 2 differ in 'lset ploidy': give both the same\n"
+                        "   or trees of their own ('unlink topology=(all)')\n"));
 }
 
 // Its likelihood follows changes of the other division's tree.
