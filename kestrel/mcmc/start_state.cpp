@@ -71,7 +71,7 @@ Status PerturbTrees(Seed& seed) {
       if (PerturbTopology(param, chain, seed) != NO_ERROR) return ERROR;
     }
   }
-  if (modelSettings[0].speciesTreeParam == nullptr) return NO_ERROR;
+  if (FindSpeciesTree() == nullptr) return NO_ERROR;
   return FillSpeciesTreeParams(seed, 0, chainStates.numGlobalChains);
 }
 

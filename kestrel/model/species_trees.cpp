@@ -119,7 +119,7 @@ std::vector<BranchLineages> SortIntoBranches(const BinaryTree& geneTree,
 }
 
 bool IsBelowGeneTrees(const BinaryTree& speciesTree, const ChainState& state) {
-  const GeneTrees geneTrees = GeneTreesIn(*modelSettings[0].speciesTreeParam, state);
+  const GeneTrees geneTrees = GeneTreesIn(*FindSpeciesTree(), state);
   return std::ranges::equal(GetDepthMatrix(speciesTree), GetMinDepthMatrix(geneTrees),
                             std::less_equal());
 }
@@ -133,6 +133,11 @@ void FitSpeciesTree(const Param& param, int chain) {
 }
 
 }  // namespace
+
+const Param* FindSpeciesTree() {
+  const auto found = std::ranges::find(params, int{PARAM_SPECIESTREE}, &Param::paramType);
+  return found == params.end() ? nullptr : &*found;
+}
 
 GeneTrees GeneTreesIn(const Param& speciesTree, const ChainState& state) {
   GeneTrees trees;
@@ -299,7 +304,7 @@ KesFlt LnJointGeneTreeSpeciesTreePr(const GeneTrees& geneTrees, const BinaryTree
 }
 
 KesFlt LnSpeciesTreeProb(const ChainState& state) {
-  const Param& speciesTree = *modelSettings[0].speciesTreeParam;
+  const Param& speciesTree = *FindSpeciesTree();
   return LnJointGeneTreeSpeciesTreePr(GeneTreesIn(speciesTree, state), state.Tree(speciesTree),
                                       state);
 }
@@ -319,7 +324,7 @@ Status FillSpeciesTreeParams(Seed& /*seed*/, int fromChain, int toChain) {
 }
 
 void RefitSpeciesTree(int chain) {
-  const Param& param = *modelSettings[0].speciesTreeParam;
+  const Param& param = *FindSpeciesTree();
   if (!IsBelowGeneTrees(GetTree(param, chain, 0), {chain, 0})) FitSpeciesTree(param, chain);
 }
 

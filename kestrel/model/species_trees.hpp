@@ -15,6 +15,7 @@ namespace kestrel {
 using PairDepths = std::vector<KesFlt>;
 using GeneTrees = std::vector<const BinaryTree*>;
 
+const Param* FindSpeciesTree();  // null when the analysis has none
 GeneTrees GeneTreesIn(const Param& speciesTree, const ChainState& state);
 
 // Where the lineages of two species first meet in any of the gene trees: the species can't have

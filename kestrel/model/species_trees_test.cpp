@@ -45,6 +45,13 @@ TEST_F(SpeciesTreesTest, StartTreesLieBelowAllGeneTrees) {
   }
 }
 
+// A run isn't possible then, but the trees are whole.
+TEST_F(SpeciesTreesTest, MayHoldTheSecondGeneOnly) {
+  Start("prset applyto=(1) topologypr=uniform;");
+  EXPECT_EQ(GetTree(*FindSpeciesTree(), 0, 0).allDownPass.size(), 6U);
+  ASSERT_EQ(Execute("showmcmctrees;"), NO_ERROR) << printed;
+}
+
 TEST_F(SpeciesTreesTest, OneSpeciesMakesNoTree) {
   Start(
       "speciespartition one = A: 1-5; set speciespartition=one nowarnings=yes;"

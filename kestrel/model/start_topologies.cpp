@@ -144,7 +144,7 @@ Status FillTreeParams(Seed& seed, int fromChain, int toChain) {
       if (topology.Fill(chain, seed) != NO_ERROR) return ERROR;
     }
   }
-  const Param* speciesTree = modelSettings[0].speciesTreeParam;
+  const Param* speciesTree = FindSpeciesTree();
   if (speciesTree == nullptr) return NO_ERROR;
   const bool hasClock = std::ranges::all_of(speciesTree->subParams, [](const Param* topology) {
     return GetTree(*topology, 0, 0).isClock;
