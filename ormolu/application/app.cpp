@@ -43,14 +43,25 @@ bool MyApp::OnInit() {
                       "Tree Doc", "Tree View", wxCLASSINFO(TDocument), wxCLASSINFO(TView));
   }
   auto* const frame = new MyFrame(m_docManager.get());
-  frame->Show();
   SetTopWindow(frame);
-  if (argc > 1) {
-    wxFileName file(argv[1]);
-    file.MakeAbsolute();  // saving starts in its folder
-    m_docManager->CreateDocument(file.GetFullPath(), wxDOC_SILENT);
-  }
+  if (argc > 1) OpenOnceShown(frame, argv[1]);
+  frame->Show();
   return true;
+}
+
+// A window manager puts a new window in front and gives it the keys. The file's window must be the
+// newer one, and the main window is shown only after the window manager has answered.
+void MyApp::OpenOnceShown(wxFrame* frame, const wxString& name) {
+  frame->Bind(wxEVT_SHOW, [this, name, isOpened = false](wxShowEvent& event) mutable {
+    event.Skip();
+    if (isOpened) return;
+    isOpened = true;
+    CallAfter([this, name] {
+      wxFileName file(name);
+      file.MakeAbsolute();  // saving starts in its folder
+      m_docManager->CreateDocument(file.GetFullPath(), wxDOC_SILENT);
+    });
+  });
 }
 
 int MyApp::OnExit() {

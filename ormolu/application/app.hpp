@@ -4,6 +4,7 @@
 
 #include <wx/app.h>
 #include <wx/docview.h>
+#include <wx/frame.h>
 
 namespace ormolu {
 
@@ -14,6 +15,8 @@ class MyApp : public wxApp {
   int OnExit() override;
 
  private:
+  void OpenOnceShown(wxFrame* frame, const wxString& name);
+
   std::unique_ptr<wxDocManager> m_docManager;
 };
 

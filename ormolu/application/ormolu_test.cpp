@@ -10,6 +10,7 @@
 
 #include "common/testing/program_test.hpp"
 #include "common/testing/wait_until.hpp"
+#include "common/testing/window_manager.hpp"
 #include "common/testing/x_server.hpp"
 
 namespace ormolu {
@@ -17,6 +18,7 @@ namespace {
 
 using common::WaitUntil;
 using testing::AllOf;
+using testing::Contains;
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -100,6 +102,27 @@ TEST_F(OrmoluTest, ReadsWhatItHasSaved) {
   Start("bees.tre");
   EXPECT_EQ(SaveAs("bees.tre", "again.tre"), trees);
   Quit();
+}
+
+TEST_F(OrmoluTest, ShowsTheFileInFrontOfTheMainWindow) {
+  const common::WindowManager manager(server_.Name());
+  Write("bees.tre", "((Ant,Bee),Cat);\n");
+  Start("bees.tre");
+  const std::vector<std::string> mainWindow = {"Toolbar"};
+  std::vector<std::string> titles;
+  ASSERT_TRUE(WaitUntil([&] { return !(titles = manager.Titles()).empty(); }));
+  ASSERT_THAT(titles, Contains("Toolbar")) << "the last to come gets the keys";
+  // They reach the file, which closes, and only then the main window.
+  ASSERT_TRUE(WaitUntil([&] { return manager.Titles().size() == 2; }));
+  ASSERT_TRUE(WaitUntil([&] {
+    user_.PressKeys("Control_L+w");
+    return manager.Titles() == mainWindow;
+  }));
+  ASSERT_TRUE(WaitUntil([&] {
+    user_.PressKeys("Control_L+x");
+    return run_.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+  }));
+  EXPECT_EQ(run_.get().status, 0);
 }
 
 using Line = std::vector<double>;  // x and y of both ends
