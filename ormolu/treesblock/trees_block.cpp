@@ -17,25 +17,29 @@ void ReadCommentOrDescription(NexusToken& token) {
   token.GetNextToken();
 }
 
-// The token as the file has it. Other characters come from a label in quotes.
-std::string AsWritten(const std::string& token) {
-  const auto standsBare = [](unsigned char c) {
-    return std::isalnum(c) != 0 || c == '_' || c == '.' || c == '-' || c == '+';
-  };
-  const bool isPunctuation = token.size() == 1 && std::strchr("(),:", token[0]) != nullptr;
-  if (isPunctuation || std::ranges::all_of(token, standsBare)) return token;
-  return NexusToken::GetQuoted(token);
+// A label as a token of its own, whether it stood in quotes or not.
+std::string AsLabel(std::string label) {
+  const bool standsBare = std::isalnum(static_cast<unsigned char>(label[0])) != 0 &&
+                          std::ranges::all_of(label, [](unsigned char c) {
+                            return std::isalnum(c) != 0 || c == ' ' || c == '.';
+                          });
+  if (!standsBare) return NexusToken::GetQuoted(label);
+  std::ranges::replace(label, ' ', '_');
+  return label;
 }
 
 // The label and the length of the root, which stand behind its parenthesis.
 std::string ReadToSemicolon(NexusToken& token) {
   std::string text;
+  bool isLength = false;
   while (true) {
     token.SetLabileFlagBit(NexusToken::hyphenNotPunctuation);
-    token.SetLabileFlagBit(NexusToken::preserveUnderscores);
     token.GetNextToken();
     if (token.Equals(";") || AtEnd(token)) return text;
-    text += AsWritten(token.GetTokenReference());
+    const std::string& word = token.GetTokenReference();
+    const bool isPunctuation = word.size() == 1 && std::strchr("(),:", word[0]) != nullptr;
+    text += isPunctuation || isLength ? word : AsLabel(word);
+    isLength = word == ":" || (isLength && !isPunctuation);
   }
 }
 

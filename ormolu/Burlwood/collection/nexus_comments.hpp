@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-#include <streambuf>
 #include <string>
 
 namespace ormolu {
@@ -25,22 +23,5 @@ class CommentScanner {
 };
 
 std::string WithoutComments(const std::string& text);
-
-// Passes a NEXUS file on with a blank in each empty comment: the NEXUS library ends the program
-// when it finds "[]" in a tree.
-class CommentFiller : public std::streambuf {
- public:
-  explicit CommentFiller(std::streambuf& source) : source_(source) {}
-
- protected:
-  int_type underflow() override;
-
- private:
-  std::streambuf& source_;
-  CommentScanner scanner_;
-  char last_ = '\0';
-  std::array<char, 65536> read_{};
-  std::string filled_;
-};
 
 }  // namespace ormolu

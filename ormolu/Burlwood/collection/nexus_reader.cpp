@@ -3,15 +3,12 @@
 #include <iostream>
 #include <stdexcept>
 
-#include <ncl/nxsassumptionsblock.h>
-#include <ncl/nxscharactersblock.h>
-#include <ncl/nxsdatablock.h>
 #include <ncl/nxsreader.h>
 
 #include "common/format.hpp"
-#include "ormolu/Burlwood/collection/nexus_comments.hpp"
+#include "ormolu/Burlwood/collection/nexus_buffer.hpp"
 
-// The library calls this where a damaged data matrix breaks its assumptions. Its own version would
+// The library calls this where a damaged block breaks its assumptions. Its own version would
 // end the program.
 void ncl_assertion_failed(const char* expr, const char* /*function*/, const char* /*file*/,
                           long /*line*/) {
@@ -48,48 +45,14 @@ class MyNexus : public Nexus {
   bool isOK = true;
 };
 
-// A DATA or CHARACTERS block. Room for its matrix is made only when the file can hold it.
-template <class Block>
-class MatrixBlock : public Block {
- public:
-  MatrixBlock(TaxaBlock& taxaBlock, AssumptionsBlock& sets, std::streamoff fileSize)
-      : Block(&taxaBlock, &sets), fileSize_(fileSize) {}
-
- protected:
-  void HandleMatrix(NexusToken& token) override {
-    if (this->nChar > fileSize_) {
-      this->errormsg = "The matrix has fewer characters than NCHAR says";
-      throw XNexus(this->errormsg, token);
-    }
-    Block::HandleMatrix(token);
-  }
-
- private:
-  std::streamoff fileSize_;
-};
-
-std::streamoff SizeOf(std::istream& f) {
-  const std::streamoff start = f.tellg();
-  f.seekg(0, std::ios::end);
-  const std::streamoff size = f.tellg();
-  f.seekg(start);
-  return size;
-}
-
 }  // namespace
 
 bool ReadBlocks(std::istream& f, const std::function<void(const std::string&)>& log,
                 TaxaBlock& taxa, TreesBlock& trees) {
-  AssumptionsBlock assumptions(&taxa);
-  const std::streamoff fileSize = SizeOf(f);
-  MatrixBlock<DataBlock> data(taxa, assumptions, fileSize);
-  MatrixBlock<CharactersBlock> characters(taxa, assumptions, fileSize);
   MyNexus nexus(log);
   nexus.Add(&taxa);
-  nexus.Add(&data);
-  nexus.Add(&characters);
   nexus.Add(&trees);
-  CommentFiller buffer(*f.rdbuf());
+  NexusBuffer buffer(*f.rdbuf());
   std::istream text(&buffer);
   NexusToken token(text);
   try {

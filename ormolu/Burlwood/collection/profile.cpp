@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "common/format.hpp"
+#include "ormolu/Burlwood/collection/nexus_buffer.hpp"
 #include "ormolu/Burlwood/collection/nexus_comments.hpp"
 #include "ormolu/Burlwood/collection/nexus_reader.hpp"
 #include "ormolu/Burlwood/reading/tree_reader.hpp"
@@ -15,12 +16,12 @@
 namespace ormolu {
 namespace {
 
-void TranslateLeaves(const TreesBlock& block, Tree& tree) {
+void TranslateLabels(const TreesBlock& block, Tree& tree) {
   PreorderIterator nodes(tree.GetRoot());
   for (Node* node = nodes.begin(); node != nullptr; node = nodes.next()) {
-    if (!node->IsLeaf()) continue;
-    std::string label = block.GetTranslatedLabel(node->GetLabel());
-    if (!label.empty()) node->SetLabel(std::move(label));
+    std::string label = node->IsLeaf() ? block.GetTranslatedLabel(node->GetLabel()) : "";
+    if (label.empty()) label = node->GetLabel();
+    node->SetLabel(NexusBuffer::Original(std::move(label)));
   }
 }
 
@@ -48,7 +49,9 @@ bool Profile::ReadNEXUS(std::istream& f) {
   TaxaBlock taxa;
   TreesBlock trees(taxa);
   if (!ReadBlocks(f, log_, taxa, trees) || trees.GetNumTrees() == 0) return false;
-  for (const std::string& label : taxa.GetAllLabels()) labels_.leaves.Add(label);
+  for (const std::string& label : taxa.GetAllLabels()) {
+    labels_.leaves.Add(NexusBuffer::Original(label));
+  }
   return AddTrees(trees);
 }
 
@@ -61,10 +64,10 @@ bool Profile::AddTrees(const TreesBlock& block) {
           common::Format("Error in description of tree %d: %s", i + 1, tree.GetErrorMsg().c_str()));
       return false;
     }
-    tree.SetName(block.GetTreeName(i));
+    tree.SetName(NexusBuffer::Original(block.GetTreeName(i)));
     tree.SetRooted(block.IsRootedTree(i));
     tree.SetWeight(block.GetTreeWeight(i));
-    if (block.HasTranslationTable()) TranslateLeaves(block, tree);
+    TranslateLabels(block, tree);
     trees_.emplace_back(tree, labels_);
   }
   return true;

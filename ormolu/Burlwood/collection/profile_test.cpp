@@ -57,6 +57,29 @@ TEST_F(ProfileTest, ReadsAConsensusTree) {
   EXPECT_THAT(LeafLabels(), ElementsAre("C", "B", "A"));
 }
 
+TEST_F(ProfileTest, ReadsNamesWithPunctuation) {
+  ASSERT_TRUE(Read(
+      "#NEXUS\nBEGIN TAXA;\n DIMENSIONS NTAX=5;\n TAXLABELS\n  A/Cal/07/2009\n  gi|12\n  HIV-1\n"
+      "  Darwin's_finch\n  'x; y'\n ;\nEND;\n"
+      "BEGIN TREES;\n TRANSLATE 1 A/Cal/07/2009, 2 gi|12, 3 HIV-1, 4 Darwin's_finch, 5 'x; y';\n"
+      " TREE * run-1/a=[&R] ((1:1e-05,2:-1):1e+01,3:.5,(4:1,5:2)=@#+*[it's]:2);\n"
+      " TREE *b*=(HIV-1,a*b=c,{d}[&x={1,2}]);\nEND;\n"));
+  EXPECT_THAT(Trees(),
+              ElementsAre("run-1/a rooted (('A/Cal/07/2009':1e-05,'gi|12':-1):10,'HIV-1':0.5,"
+                          "('Darwin''s finch':1,'x; y':2)'=@#+*':2):0;",
+                          "b* ('HIV-1','a*b=c','{d}');"));
+  EXPECT_THAT(LeafLabels(), ElementsAre("A/Cal/07/2009", "gi|12", "HIV-1", "Darwin's finch", "x; y",
+                                        "a*b=c", "{d}"));
+}
+
+TEST_F(ProfileTest, SkipsTheDataBesideTheTrees) {
+  ASSERT_TRUE(
+      Read("#NEXUS\nbegin data;\n dimensions ntax=2 nchar=3;\n"
+           " format datatype=mixed(dna:1-2,standard:3) gap=-;\n matrix\n  Darwin's_finch AC0\n"
+           "  b AC1\n ;\nend;\nbegin trees; tree t = (Darwin's_finch,b); end;\n"));
+  EXPECT_THAT(Trees(), ElementsAre("t ('Darwin''s finch',b);"));
+}
+
 TEST_F(ProfileTest, AddsTheTreesOfFurtherFiles) {
   ASSERT_TRUE(Read("(Homo sapiens:1,B:2)0.9:1;\n((A,B),C);"));
   ASSERT_TRUE(Read("#nexus\nbegin trees; tree t = (A,D); end;"));
@@ -70,17 +93,20 @@ TEST_F(ProfileTest, AddsTheTreesOfFurtherFiles) {
 }
 
 TEST_F(ProfileTest, WritesWhatItReads) {
-  ASSERT_TRUE(Read("((A:1,'it''s [b]':2)95:0.5,C:1e-07);"));
+  ASSERT_TRUE(Read("((A:1,'it''s [b]':2)95:0.5,C:1e-07)'Homo+Pan':.25;"));
+  ASSERT_TRUE(Read("(\xff,D\xff)'.5';"));  // letters of ISO 8859-1
   ASSERT_TRUE(Read("#NEXUS\nbegin trees; tree 'my tree/1' = [&U] (A,B,(C,D)); end;"));
   std::ostringstream file;
   ASSERT_TRUE(profile_.WriteTrees(file, 0, "\n"));
   EXPECT_THAT(
       file.str(),
-      MatchesRegex("#nexus\n\nbegin trees; \\[Treefile written ... ... .. ..:..:.. ....\\]\n"
-                   "\ttree tree_1 = \\[&R\\] .*;\n\ttree 'my tree/1' = \\[&U\\] .*;\nend;\n"));
+      MatchesRegex(
+          "#nexus\n\nbegin trees; \\[Treefile written ... ... .. ..:..:.. ....\\]\n"
+          "\ttree tree_1 = \\[&R\\] .*;\n\ttree tree_2 = .*;\n\ttree 'my tree/1' = \\[&U\\] .*;\nend;\n"));
 
   std::vector<std::string> trees = Trees();
   trees[0] = "tree 1" + trees[0];
+  trees[1] = "tree 2" + trees[1];
   profile_ = Profile();
   ASSERT_TRUE(Read(file.str()));
   EXPECT_EQ(Trees(), trees);
@@ -117,15 +143,6 @@ INSTANTIATE_TEST_SUITE_P(
                    "#NEXUS\nbegin trees; tree t = (a,b); tree u = (a,b); tree v = (a b); end;",
                    {"Error in description of tree 3: Syntax error"},
                    2},
-        DamageCase{"ClaimOfAHugeMatrix",
-                   "#NEXUS\nbegin data; dimensions ntax=1 nchar=999999999; matrix a A; end;",
-                   {"The matrix has fewer characters than NCHAR says at line 2, column 55"},
-                   0},
-        DamageCase{
-            "SymbolOutsideAscii",
-            "#NEXUS\nbegin data; dimensions ntax=1 nchar=1; format missing=\xe9; matrix a A; end;",
-            {"The file is damaged, or needs more memory than there is"},
-            0},
         DamageCase{"SecondNewick",
                    "(a,b);\n(a,b));",
                    {"Tree description unbalanced, this \")\" has no matching \"(\" at line 2, "

@@ -43,7 +43,7 @@ Tokeniser::tokentype TypeOf(char c) {
 }
 
 bool IsPHYLIPEndOfToken(char c) {
-  return c == '\0' || c == ',' || c == ')' || c == '\n' || c == ':';
+  return c == '\0' || c == ',' || c == ')' || c == '\n' || c == ':' || c == '[';
 }
 
 bool EndsName(char c) { return c == '\0' || IsWhiteSpace(c) || (IsPunctuation(c) && c != '-'); }
@@ -98,7 +98,9 @@ Tokeniser::tokentype Tokeniser::GetNextToken() {
 
 Tokeniser::tokentype Tokeniser::GetNextPHYLIPToken() {
   token.clear();
-  while (IsWhiteSpace(Peek()) && in.rdbuf()->sgetc() != kEndOfFile) GetNextChar();
+  while ((IsWhiteSpace(Peek()) || Peek() == '[') && in.rdbuf()->sgetc() != kEndOfFile) {
+    if (GetNextChar() == '[') ParseComment();
+  }
   if (Peek() == '(') {
     GetNextChar();
     return LPAR;
@@ -108,6 +110,7 @@ Tokeniser::tokentype Tokeniser::GetNextPHYLIPToken() {
     return ParseString();
   }
   while (!IsPHYLIPEndOfToken(Peek())) token += GetNextChar();
+  token.erase(token.find_last_not_of(" \t") + 1);
   return STRING;
 }
 

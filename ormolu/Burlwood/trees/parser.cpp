@@ -1,5 +1,7 @@
 #include "ormolu/Burlwood/trees/parser.hpp"
 
+#include <algorithm>
+
 #include "ormolu/Burlwood/trees/number_scanner.hpp"
 
 namespace ormolu {
@@ -47,6 +49,12 @@ Parser::tokentype Parser::NextToken() {
   ++pos;
   token = c;
   return TypeOf(c);
+}
+
+std::string Parser::NextLength() {
+  const std::size_t start = std::min(text.find_first_not_of(" \t\r\n", pos), text.size());
+  pos = std::min(text.find_first_of(" \t\r\n(),:;", start), text.size());
+  return text.substr(start, pos - start);
 }
 
 Parser::tokentype Parser::ParseNumber() {

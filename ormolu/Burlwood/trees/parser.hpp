@@ -27,6 +27,8 @@ class Parser {
   explicit Parser(std::string description) : text(std::move(description)) {}
 
   tokentype NextToken();
+  // What stands between a colon and the next mark or blank.
+  std::string NextLength();
   const std::string& GetToken() const { return token; }
   int GetPos() const { return static_cast<int>(pos); }  // behind the last token
 

@@ -250,8 +250,7 @@ class DescriptionReader {
   }
 
   void TakeLength() {
-    parser_.NextToken();  // a blank counts as the length: 0
-    tree_.GetCurNode()->SetEdgeLength(std::strtof(parser_.GetToken().c_str(), nullptr));
+    tree_.GetCurNode()->SetEdgeLength(std::strtof(parser_.NextLength().c_str(), nullptr));
     tree_.SetEdgeLengths(true);
     Next();
   }

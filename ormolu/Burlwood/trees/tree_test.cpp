@@ -30,6 +30,8 @@ INSTANTIATE_TEST_SUITE_P(
         DescriptionCase{"NamesOutsideAscii", "(Müller,Ähre,2ö_1);", "('Müller','Ähre','2ö 1');"},
         DescriptionCase{"NamesLikeNumbers", "(7E,B,-,1.2.3,5);", "('7E',B,'-','1.2.3','5');"},
         DescriptionCase{"PositiveExponent", "(A:1.5e+01,B:2E2);", "(A:15,B:200):0;"},
+        DescriptionCase{"NoLeadingZero", "((A:.5,B:-.5):+.5,C: 1): .25;",
+                        "((A:0.5,B:-0.5):0.5,C:1):0.25;"},
         DescriptionCase{"TextAsLength", "(A:x,B);", "(A:0,B:0):0;"}),
     [](const auto& test) { return test.param.name; });
 
