@@ -10,33 +10,41 @@
 namespace ormolu {
 namespace {
 
-constexpr float kShortestLength = 1e-5F;
-constexpr double kSamePathLength = 1e-4;
+constexpr double kRounding = 1e-5;  // more than floats lose
 
 float LengthOf(const Node* node) {
   const float length = node->GetEdgeLength();
   return std::isfinite(length) ? length : 0;
 }
 
-}  // namespace
-
-void PhylogramDrawer::CalcPathLengths() {
-  t->GetRoot()->SetPathLength(LengthOf(t->GetRoot()));
-  mMaxPathLength = std::max(0.0F, t->GetRoot()->GetPathLength());
-  PreorderIterator nodes(t->GetRoot());
+// Writes the path lengths into the nodes and returns the longest. Shorter edges count as 0.
+double MeasurePaths(const Tree& tree, double shortestEdge) {
+  tree.GetRoot()->SetPathLength(LengthOf(tree.GetRoot()));
+  double longest = std::max(0.0F, tree.GetRoot()->GetPathLength());
+  PreorderIterator nodes(tree.GetRoot());
   nodes.begin();
   for (Node* node = nodes.next(); node != nullptr; node = nodes.next()) {
     const float length = LengthOf(node);
-    node->SetPathLength(node->GetAnc()->GetPathLength() + (length < kShortestLength ? 0 : length));
-    mMaxPathLength = std::max<double>(mMaxPathLength, node->GetPathLength());
+    node->SetPathLength(node->GetAnc()->GetPathLength() + (length < shortestEdge ? 0 : length));
+    longest = std::max<double>(longest, node->GetPathLength());
   }
+  return longest;
+}
+
+}  // namespace
+
+// The trees of very similar sequences are as short as rounding errors are elsewhere.
+void PhylogramDrawer::CalcPathLengths() {
+  mMaxPathLength = MeasurePaths(*t, 0);
+  mMaxPathLength = MeasurePaths(*t, std::min(1e-5, mMaxPathLength / 1000));
 }
 
 void PhylogramDrawer::CalcUltrametric() {
+  const double tolerance = std::min(1e-4, mMaxPathLength / 100);
   mUltrametric = true;
   for (int i = 0; i < t->GetNumLeaves(); ++i) {
     const double length = (*t)[i]->GetPathLength();
-    mUltrametric = mUltrametric && std::abs(length - mMaxPathLength) <= kSamePathLength;
+    mUltrametric = mUltrametric && std::abs(length - mMaxPathLength) <= tolerance;
   }
 }
 
@@ -73,7 +81,9 @@ void PhylogramDrawer::Draw() {
 
 void PhylogramDrawer::DrawScaleBar() {
   Scale scale{};
-  scale.exponent = static_cast<int>(std::log10(static_cast<float>(mMaxPathLength)));
+  const float magnitude = std::log10(static_cast<float>(mMaxPathLength));
+  // A unit of the axis isn't longer than the axis.
+  scale.exponent = static_cast<int>(mUltrametric ? std::floor(magnitude + kRounding) : magnitude);
   if (!mUltrametric) --scale.exponent;
   scale.unit = static_cast<float>(std::pow(10.0, scale.exponent));
   scale.pixels = static_cast<float>(scale.unit / mMaxPathLength * width);
@@ -89,7 +99,7 @@ std::string PhylogramDrawer::Scale::LabelOf(float value) const {
 void PhylogramDrawer::DrawTimeAxis(const Scale& scale) {
   const double axis = top + height + scalebar_space;
   DrawLine({left, axis}, {left + width, axis});
-  const int ticks = static_cast<int>(mMaxPathLength / scale.unit);
+  const int ticks = static_cast<int>(mMaxPathLength / scale.unit + kRounding);
   const int tickHeight = scalebar_space / 3;
   for (int k = 0; k <= ticks; ++k) {
     const double x = left + width - static_cast<float>(k) * scale.pixels;

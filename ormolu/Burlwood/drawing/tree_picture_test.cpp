@@ -60,6 +60,17 @@ TEST(PhylogramTest, HasATimeAxisWhenAllLeavesAreEquallyFar) {
   EXPECT_THAT(Drawn<PhylogramDrawer>("(a:4e9,b:4e9);", 400, 232), Contains("4000000000@-40,206"));
 }
 
+TEST(PhylogramTest, CountsTheTimeOfLowTreesInSmallUnits) {
+  EXPECT_THAT(Drawn<PhylogramDrawer>("((a:0.1,b:0.1):0.2,c:0.3);", 300, 232),
+              IsSupersetOf({"0.0@288,206", "0.1@188,206", "0.2@88,206", "0.3@-12,206"}));
+  EXPECT_THAT(Drawn<PhylogramDrawer>("(a:0.001,b:0.001);", 300, 232), Contains("0.001@-20,206"));
+}
+
+TEST(PhylogramTest, ShowsTheLengthsOfVerySimilarSequences) {
+  EXPECT_THAT(Drawn<PhylogramDrawer>("((a:1e-6,b:3e-6):1e-6,c:2e-6);", 400, 232),
+              IsSupersetOf({"200,0-100,0", "400,100-100,100", "200,200-0,200"}));
+}
+
 TEST(PhylogramTest, StandsLengthsThatAreNone) {
   const std::vector<std::string> drawn = Drawn<PhylogramDrawer>("(a:0,b:0);", 400, 232);
   EXPECT_THAT(drawn, Contains("a@8,-8"));
