@@ -54,9 +54,9 @@ std::vector<std::string> WindowManager::Titles() const {
   std::vector<std::string> titles;
   for (const unsigned long window : Listed("_NET_CLIENT_LIST_STACKING")) {
     char* title = nullptr;
-    if (XFetchName(display_, window, &title) == 0) continue;
-    titles.emplace_back(title);
-    XFree(title);
+    XFetchName(display_, window, &title);
+    titles.emplace_back(title == nullptr ? "" : title);
+    if (title != nullptr) XFree(title);
   }
   return titles;
 }

@@ -31,6 +31,12 @@ constexpr auto kFileTypes = std::to_array<FileType>({
     {"Any document", "*", ""},
 });
 
+// The toolkit decodes the command line as the locale says, but takes names of files for UTF-8.
+wxString FileNamed(const wxString& argument) {
+  const wxString name(argument.mb_str(wxConvLocal), wxConvFile);
+  return name.empty() ? argument : name;
+}
+
 }  // namespace
 
 bool MyApp::OnInit() {
@@ -44,7 +50,7 @@ bool MyApp::OnInit() {
   }
   auto* const frame = new MyFrame(m_docManager.get());
   SetTopWindow(frame);
-  if (argc > 1) OpenOnceShown(frame, argv[1]);
+  if (argc > 1) OpenOnceShown(frame, FileNamed(argv[1]));
   frame->Show();
   return true;
 }

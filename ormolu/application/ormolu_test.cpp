@@ -45,7 +45,7 @@ class OrmoluTest : public common::ProgramTest {
     run_ = std::async(std::launch::async, [this, file] {
       return Run({"Ormolu", file}, "",
                  {"DISPLAY=" + server_.Name(), "HOME=" + Path(""), "GSETTINGS_BACKEND=memory",
-                  "NO_AT_BRIDGE=1"});
+                  "NO_AT_BRIDGE=1", "LC_ALL=C"});
     });
   }
   void Quit() {
@@ -106,8 +106,8 @@ TEST_F(OrmoluTest, ReadsWhatItHasSaved) {
 
 TEST_F(OrmoluTest, ShowsTheFileInFrontOfTheMainWindow) {
   const common::WindowManager manager(server_.Name());
-  Write("bees.tre", "((Ant,Bee),Cat);\n");
-  Start("bees.tre");
+  Write("Käfer.tre", "((Ant,Bee),Cat);\n");
+  Start("Käfer.tre");
   const std::vector<std::string> mainWindow = {"Toolbar"};
   std::vector<std::string> titles;
   ASSERT_TRUE(WaitUntil([&] { return !(titles = manager.Titles()).empty(); }));
@@ -157,7 +157,7 @@ class PictureTest : public OrmoluTest {
 };
 
 TEST_F(PictureTest, IsTheSameInTheWindowAndInAFile) {
-  Write("bees.tre", "((Ant:1,Bee:2)95:1,Cat_&_co:5);\n");
+  Write("bees.tre", "((Ant:1,Bee:2)95:1,Cat_&\002co:5);\n");
   Start("bees.tre");
   SaveAndLook("slanted.svg");
   EXPECT_EQ(std::ranges::count_if(lines_, IsSlanted), 4);
