@@ -132,7 +132,8 @@ bool HoldsForSomeTree(Condition condition) {
 bool IsUsed(int constraint) {
   return HoldsForSomeTree([constraint](const BinaryTree& tree) {
     const std::vector<int>& flags = tree.constraintFlags;
-    if (constraint < std::ssize(flags) && flags[constraint] == kSameAsAnother) return YES;
+    const bool isSame = constraint < std::ssize(flags) && flags[constraint] == kSameAsAnother;
+    if (isSame && tree.isCalibrated) return YES;
     const Calibration* calibration = &constraints.nodeCalibration[constraint];
     return std::ranges::find(tree.allDownPass, calibration, &TreeNode::calib) !=
            tree.allDownPass.end();

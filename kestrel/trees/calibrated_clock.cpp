@@ -50,9 +50,10 @@ class StartAges {
     if (!HasFreeAge(tree_)) return NO_ERROR;
     const KesFlt shortest = ShortestTime() * clockRate;
     if (shortest <= 0.0 || shortest >= kShortestBranch) return NO_ERROR;
-    // So low a rate needs more time than a tree has by default.
-    constexpr KesFlt kRoom = 100.0;
-    rootFactor_ = kRoom * kShortestBranch / shortest;
+    // So low a rate needs more time than a tree has by default. Relaxed clocks hardly find their
+    // way up from heights near the smallest one.
+    constexpr KesFlt kHeight = 0.1;  // in expected substitutions
+    rootFactor_ = kHeight / (tree_.root->left->age * clockRate);
     return FindAges(seed);
   }
 

@@ -117,7 +117,7 @@ TEST_F(CalibratedClockTest, LowRatesNeedOldTrees) {
     return tree->root->left->age;
   };
   EXPECT_EQ(start(1e-6), 1.5);
-  EXPECT_GT(start(2e-9), 1.5);
+  EXPECT_THAT(start(2e-9), DoubleEq(0.1 / 2e-9));
   for (const int node : {0, 2, 3}) EXPECT_GT(tree->nodes[node].length, 1e-8);
   MakeRoomForClockrate(*tree, 0.5);
   EXPECT_EQ(tree->root->left->age, 1.5);
