@@ -132,10 +132,11 @@ TEST_F(StartTreesTest, StartTopologiesObeyAllConstraints) {
   EXPECT_EQ(Tree().constraintFlags, (std::vector<int>{YES, YES, YES, NO}));
 }
 
-// A group of one taxon is none, though all others together would be its counterpart.
-TEST_F(StartTreesTest, NegativeConstraintsNeedTwoTaxa) {
+// One taxon is no group, and neither are all others together.
+TEST_F(StartTreesTest, NegativeConstraintsNeedAGroup) {
   taxa.taxaInfo[1].isDeleted = YES;
   Constrain(NEGATIVE_CONSTRAINT, {1, 2});
+  Constrain(NEGATIVE_CONSTRAINT, {3, 4, 5, 6});
   EXPECT_EQ(SetUpWith(UseConstraints), NO_ERROR) << printed;
 }
 

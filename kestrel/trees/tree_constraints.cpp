@@ -27,6 +27,14 @@ bool IsNegative(int constraint) {
   return constraints.definedConstraintsType[constraint] == NEGATIVE_CONSTRAINT;
 }
 
+// A single taxon, or in an unrooted tree all but one, are together in every tree: there is nothing
+// to avoid. Deleted taxa may leave no more.
+bool IsGroup(int constraint, bool isRooted) {
+  const int outside = NumBits(constraints.definedConstraintTwoPruned[constraint]);
+  return NumBits(constraints.definedConstraintPruned[constraint]) > 1 &&
+         outside > (isRooted ? 0 : 1);
+}
+
 bool Meets(Split a, Split b) { return !IsSectionEmpty(a, b); }
 
 // Whether the constraint is broken in every tree that has the node.
@@ -138,9 +146,8 @@ std::vector<int> HardConstraints(const BinaryTree& tree) { return ActiveConstrai
 
 std::vector<int> OtherConstraints(const BinaryTree& tree) {
   std::vector<int> others = ActiveConstraints(tree, NO);
-  // Where deleted taxa leave only one, there is no group to avoid.
-  std::erase_if(others, [](int constraint) {
-    return IsNegative(constraint) && NumBits(constraints.definedConstraintPruned[constraint]) < 2;
+  std::erase_if(others, [&tree](int constraint) {
+    return IsNegative(constraint) && !IsGroup(constraint, tree.isRooted);
   });
   return others;
 }
