@@ -47,8 +47,8 @@ struct PatternLikes {
 std::vector<Site> FindSites(const std::vector<int>& divisions) {
   std::vector<Site> sites;
   std::vector<bool> isUnitDone(characters.numChar + 1);
-  int last = -1;  // excluded characters count for distances
-  bool isBroken = YES;
+  int last = -1;        // excluded characters count for distances
+  bool isBroken = YES;  // since the last site, whatever characters lie between
   for (int c = 0; c < characters.numChar; ++c) {
     isBroken = isBroken || characters.charInfo[c - 1].breakAfter;
     const auto found = std::ranges::find(divisions, characters.DivisionOf(c));

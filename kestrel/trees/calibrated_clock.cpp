@@ -309,7 +309,8 @@ void MakeRoomForClockrate(BinaryTree& tree, KesFlt clockRate) {
   KesFlt minRate = 0.0;
   KesFlt maxRate = 0.0;
   findAllowedClockrate(tree, minRate, maxRate);
-  if (clockRate >= minRate && clockRate <= maxRate) return;
+  constexpr KesFlt kRounding = 1e-4;  // a sampled tree may have branches right at the bounds
+  if (clockRate >= (1.0 - kRounding) * minRate && clockRate <= (1.0 + kRounding) * maxRate) return;
   Seed unused = 1;  // only the age of a dated root is drawn
   static_cast<void>(InitCalibratedBrlens(tree, unused, clockRate));
 }
