@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <vector>
 
+#include "common/aligned_vector.hpp"
+#include "common/simd/pack.hpp"
 #include "sorrel/base/random.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/five_branches.hpp"
@@ -40,30 +43,88 @@ double Lead(std::array<double, 3> sums) {
   return sums[2] - sums[1];
 }
 
-double SupportOf(Support_Test_Kind kind, double statistic, const Phylo_Tree& tree) {
+bool NeedsSH(Support_Test_Kind kind) { return kind == kMinSupport || kind == kSHSupport; }
+
+// What is known without the SH-like support.
+double SupportOf(Support_Test_Kind kind, double statistic) {
   switch (kind) {
     case kAlrtStatistic:
       return statistic;
     case kChi2Support:
-      return Statistics_To_Probabilities(statistic);
     case kMinSupport:
-      return std::min(Statistics_To_SH(tree), Statistics_To_Probabilities(statistic));
+      return Statistics_To_Probabilities(statistic);
     default:
-      return Statistics_To_SH(tree);
+      return 1.0;
   }
 }
 
-void Compute_Likelihood_Ratio_Test(Phylo_Edge& e, const Phylo_Tree& tree) {
-  const Support_Test_Kind kind = tree.options->alrt_kind;
+void Compute_Likelihood_Ratio_Test(Phylo_Edge& e, Support_Test_Kind kind) {
   const Nni_Record& record = e.nni;
   e.alrt_support = 0.0;
   e.alrt_statistic = -1.0;
   if (record.lk0 > std::max(record.lk1, record.lk2)) {
     e.alrt_statistic = 2.0 * (record.lk0 - std::max(record.lk1, record.lk2));
-    e.alrt_support = SupportOf(kind, e.alrt_statistic, tree);
+    e.alrt_support = SupportOf(kind, e.alrt_statistic);
   } else if (record.lk1 != record.lk2 && kind != kAlrtStatistic) {
     e.alrt_statistic = 0.0;  // a rearrangement is better
   }
+}
+
+constexpr int kTogether = 8;  // replicates
+
+// How often each pattern occurs among as many sites as there are, drawn with replacement. The
+// counts of the replicates lie side by side.
+void DrawPatterns(const std::vector<int>& sites, common::AlignedVector<double>& counts) {
+  std::vector<int> drawn(sites.size());
+  std::vector<int> times(counts.size() / kTogether);
+  for (int replicate = 0; replicate < kTogether; ++replicate) {
+    std::ranges::fill(times, 0);
+    DrawIndices(static_cast<int>(sites.size()), drawn);
+    for (const int site : drawn) ++times[sites[site]];
+    for (std::size_t pattern = 0; pattern < times.size(); ++pattern) {
+      counts[pattern * kTogether + replicate] = times[pattern];
+    }
+  }
+}
+
+using GainSums = std::array<std::array<double, kTogether>, 2>;
+
+// Adds what some patterns gain in each replicate.
+SIMD_CLONES void AddGains(std::span<const std::array<double, 2>> gains, const double* counts,
+                          GainSums& sums) {
+  using Four = common::simd::Pack<double, 4>;
+  std::array<Four, 4> packs;
+  for (int i = 0; i < 4; ++i) packs[i] = Four::Load(&sums[i / 2][i % 2 * 4]);
+  for (const std::array<double, 2>& gain : gains) {
+    const std::array<Four, 2> times{Four::Load(counts), Four::Load(counts + 4)};
+    for (int i = 0; i < 4; ++i) packs[i] += Four(gain[i / 2]) * times[i % 2];
+    counts += kTogether;
+  }
+  for (int i = 0; i < 4; ++i) packs[i].Store(&sums[i / 2][i % 2 * 4]);
+}
+
+// The sums for all edges. A few patterns at a time stay in the nearest memory for all of them.
+std::vector<GainSums> SumGains(const std::vector<PatternGains>& edges,
+                               const common::AlignedVector<double>& counts) {
+  constexpr std::size_t kBlock = 128;
+  std::vector<GainSums> sums(edges.size());
+  const std::size_t patterns = counts.size() / kTogether;
+  for (std::size_t first = 0; first < patterns; first += kBlock) {
+    const std::size_t size = std::min(kBlock, patterns - first);
+    for (std::size_t edge = 0; edge < edges.size(); ++edge) {
+      AddGains(std::span(edges[edge]).subspan(first, size), &counts[first * kTogether], sums[edge]);
+    }
+  }
+  return sums;
+}
+
+PatternGains GainsOfAlternatives(const Phylo_Tree& tree) {
+  const auto& [present, first, second] = tree.nni_site_lk;
+  PatternGains gains(present.size());
+  for (std::size_t pattern = 0; pattern < gains.size(); ++pattern) {
+    gains[pattern] = {first[pattern] - present[pattern], second[pattern] - present[pattern]};
+  }
+  return gains;
 }
 
 }  // namespace
@@ -75,39 +136,50 @@ double Statistics_To_Probabilities(double x) {
   return support * support * support;
 }
 
-double Statistics_To_SH(const Phylo_Tree& tree) {
-  const std::vector<int>& sites = tree.data->site_to_pattern;
-  const int count = static_cast<int>(sites.size());
-  std::array<double, 3> totals{};
-  // The three values of a site lie side by side, since a replicate draws sites from everywhere.
-  std::vector<std::array<double, 3>> values;
-  for (const int pattern : sites) {
-    std::array<double, 3>& value = values.emplace_back();
-    for (int k = 0; k < 3; ++k) totals[k] += value[k] = tree.nni_site_lk[k][pattern];
-  }
-  const double observed = Lead(totals);
-  std::vector<int> drawn(count);
-  int supporting = 0;
-  for (int replicate = 0; replicate < kReplicates; ++replicate) {
-    std::array<double, 3> sums{};
-    DrawIndices(count, drawn);
-    for (const int site : drawn) {
-      const std::array<double, 3>& value = values[site];
-      for (int k = 0; k < 3; ++k) sums[k] += value[k];
+std::vector<double> Statistics_To_SH(const std::vector<PatternGains>& edges,
+                                     const Compressed_Align& data) {
+  std::vector<std::array<double, 2>> totals(edges.size());
+  for (std::size_t edge = 0; edge < edges.size(); ++edge) {
+    for (int pattern = 0; pattern < data.n_patterns; ++pattern) {
+      for (int k = 0; k < 2; ++k) totals[edge][k] += data.wght[pattern] * edges[edge][pattern][k];
     }
-    for (int k = 0; k < 3; ++k) sums[k] -= totals[k];
-    supporting += observed > Lead(sums) + 0.1;
   }
-  return static_cast<double>(supporting) / kReplicates;
+  common::AlignedVector<double> counts(static_cast<std::size_t>(data.n_patterns) * kTogether);
+  std::vector<int> supporting(edges.size());
+  for (int replicate = 0; replicate < kReplicates; replicate += kTogether) {
+    DrawPatterns(data.site_to_pattern, counts);
+    const std::vector<GainSums> sums = SumGains(edges, counts);
+    for (std::size_t edge = 0; edge < edges.size(); ++edge) {
+      const auto& [first, second] = totals[edge];
+      const double observed = Lead({0.0, first, second});
+      for (int i = 0; i < kTogether; ++i) {
+        const double lead = Lead({0.0, sums[edge][0][i] - first, sums[edge][1][i] - second});
+        supporting[edge] += observed > lead + 0.1;
+      }
+    }
+  }
+  std::vector<double> supports;
+  for (const int count : supporting) supports.push_back(static_cast<double>(count) / kReplicates);
+  return supports;
 }
 
 void aLRT(Phylo_Tree& tree) {
+  const Support_Test_Kind kind = tree.options->alrt_kind;
   tree.print_alrt_val = true;
   Lk(tree, kBothSides);
+  std::vector<Phylo_Edge*> tested;
+  std::vector<PatternGains> gains;
   for (Phylo_Edge& edge : tree.edges) {
     if (edge.rght->is_tip) continue;
     NNI_Neigh_BL(&edge, tree, true);
-    Compute_Likelihood_Ratio_Test(edge, tree);
+    Compute_Likelihood_Ratio_Test(edge, kind);
+    if (edge.alrt_support == 0.0 || !NeedsSH(kind)) continue;
+    tested.push_back(&edge);
+    gains.push_back(GainsOfAlternatives(tree));
+  }
+  const std::vector<double> supports = Statistics_To_SH(gains, *tree.data);
+  for (std::size_t i = 0; i < tested.size(); ++i) {
+    tested[i]->alrt_support = std::min(tested[i]->alrt_support, supports[i]);
   }
   tree.topo_locked = true;
 }
