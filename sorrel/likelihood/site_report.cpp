@@ -1,6 +1,7 @@
 #include "sorrel/likelihood/site_report.hpp"
 
 #include <cmath>
+#include <numbers>
 #include <string>
 
 #include "common/format.hpp"
@@ -40,19 +41,30 @@ std::string Header(const Subst_Model& model) {
   return text + "\n";
 }
 
+// exp(logarithm), also where that is too small for a double.
+std::string Exponential(double logarithm) {
+  const double value = std::exp(logarithm);
+  if (value >= kSmallestPositive) return Format("%g", value);
+  const double power = std::floor(logarithm / std::numbers::ln10);
+  const std::string digits = Format("%.5e", std::exp(logarithm - power * std::numbers::ln10));
+  // Rounding can lead to the next power of ten.
+  const double exponent = power + std::stod(digits.substr(digits.find('e') + 1));
+  return Format("%ge%.0f", std::stod(digits.substr(0, digits.find('e'))), exponent);
+}
+
 std::string SiteLine(const Phylo_Tree& tree, int site) {
   const Subst_Model& model = *tree.model;
   const int pattern = tree.data->site_to_pattern[site];
-  const double likelihood = std::exp(tree.log_site_lk[pattern]);
-  std::string line = Format("%-7d", site + 1) + Format("%-16g", likelihood);
+  const double logarithm = tree.log_site_lk[pattern];
+  std::string line = Format("%-7d", site + 1) + Format("%-16s", Exponential(logarithm).c_str());
   if (model.n_rate_classes > 1) {
     double mean = 0.0;
     for (int c = 0; c < model.n_rate_classes; ++c) {
-      const double ofClass = std::exp(tree.site_lk_per_class[c][pattern]);
-      line += Format("%-22g", ofClass);
-      mean += model.gamma_rates[c] * ofClass * model.gamma_probs[c];
+      const double ofClass = tree.site_lk_per_class[c][pattern];
+      line += Format("%-22s", Exponential(ofClass).c_str());
+      mean += model.gamma_rates[c] * std::exp(ofClass - logarithm) * model.gamma_probs[c];
     }
-    line += Format("%-22g", mean / likelihood);
+    line += Format("%-22g", mean);
   }
   if (model.invar) {
     const int state = tree.data->invar[pattern];

@@ -1,5 +1,6 @@
 #include "sorrel/likelihood/site_report.hpp"
 
+#include <array>
 #include <cmath>
 #include <sstream>
 #include <string>
@@ -24,12 +25,21 @@ class SiteReportTest : public testing::Test {
     Lk(*tree);
     lnL = tree->c_lnL;
     freqOfA = analysis.options->model->freqs[0];
+    return Table(*tree);
+  }
+  static std::string Table(Phylo_Tree& tree) {
     const FileStream file(std::tmpfile());
-    Print_Site_Lk(*tree, file.get());
+    Print_Site_Lk(tree, file.get());
     std::rewind(file.get());
     std::string text;
     for (int c; (c = std::fgetc(file.get())) != EOF;) text += static_cast<char>(c);
     return text;
+  }
+  // Of a number like 1.2e-812.
+  static double Logarithm(const std::string& text) {
+    const std::size_t end = text.find('e');
+    return std::log(std::stod(text.substr(0, end))) +
+           std::log(10.0) * std::stod(text.substr(end + 1));
   }
   double lnL = 0.0;
   double freqOfA = 0.0;
@@ -57,6 +67,38 @@ TEST_F(SiteReportTest, HasALineForEachSiteInTheOrderOfTheAlignment) {
     sum += std::log(likelihood);
   }
   EXPECT_NEAR(sum, lnL, 1e-4);
+}
+
+// So many sequences without a common word make every site less likely than a double can say.
+TEST_F(SiteReportTest, WritesAnyLikelihood) {
+  Analysis analysis = MakeAnalysis(Simulate({.taxa = 700, .sites = 3, .length = 5.0}));
+  analysis.options->print_site_lnl = true;
+  const auto tree = RandomTreeFor(analysis);
+  Lk(*tree);
+  std::istringstream table(Table(*tree));
+  std::string line;
+  for (int i = 0; i < 7; ++i) std::getline(table, line);
+  for (int site = 0; site < 3; ++site) {
+    int number = 0;
+    std::string likelihood;
+    std::array<double, 4> ofClass{};
+    double mean = 0.0;
+    table >> number >> likelihood;
+    for (double& value : ofClass) {
+      std::string text;
+      table >> text;
+      value = Logarithm(text);
+    }
+    table >> mean;
+    const double logarithm = tree->log_site_lk[tree->data->site_to_pattern[site]];
+    EXPECT_LT(logarithm, -745.0);
+    EXPECT_NEAR(Logarithm(likelihood), logarithm, 1e-4);
+    double expected = 0.0;
+    for (int c = 0; c < 4; ++c) {
+      expected += tree->model->gamma_rates[c] * std::exp(ofClass[c] - logarithm) / 4.0;
+    }
+    EXPECT_NEAR(mean, expected, 1e-4);
+  }
 }
 
 TEST_F(SiteReportTest, HasTwoColumnsForAPlainModel) {
