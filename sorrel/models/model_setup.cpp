@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "sorrel/base/console.hpp"
 #include "sorrel/models/decomposition.hpp"
@@ -71,6 +72,7 @@ void EstimateFrequencies(Subst_Model& model) {
 void SettleRatioOfF84(Subst_Model& model) {
   const double purines = model.freqs[0] + model.freqs[2];
   const double pyrimidines = model.freqs[1] + model.freqs[3];
+  const double given = model.kappa;
   bool raised = false;
   for (;;) {
     const double a = (purines - pyrimidines) / (2.0 * model.kappa);
@@ -80,6 +82,8 @@ void SettleRatioOfF84(Subst_Model& model) {
     raised = true;
   }
   if (!raised || model.optim.opt_kappa) return;
+  if (!model.impossible_kappa) model.impossible_kappa = given;
+  if (!model.optim.print) return;
   Sorrel_Printf("\n. WARNING: This transition/transversion ratio\n");
   Sorrel_Printf("  is impossible with these base frequencies!\n");
   Sorrel_Printf("  The ratio is now set to %.3f\n", model.kappa);
@@ -117,6 +121,7 @@ void ResetOptimisedParameters(Subst_Model& model) {
     if (optim.opt_kappa) model.kappa = 4.0;
     if (optim.opt_rates) model.gtr_rates_unscaled.fill(1.0);
   }
+  if (model.impossible_kappa) model.kappa = *std::exchange(model.impossible_kappa, std::nullopt);
   if (optim.opt_alpha) model.alpha = 1.0;
   if (optim.opt_pinvar) model.pinvar = 0.2;
 }
@@ -145,6 +150,17 @@ void ReadRateFile(Subst_Model& model) {
   Read_Qmat(numbers.first(400), numbers.last(20), file.get());
 }
 
+// Some models never exchange certain states directly. Where the states between are missing from the
+// data, the other frequencies would make columns of the alignment impossible.
+void LinkAllStates(std::span<double> exchangeabilities) {
+  constexpr double kSmallest = 3e-14;  // of the mean; a tenth of it would drown in rounding errors
+  const double sum = std::accumulate(exchangeabilities.begin(), exchangeabilities.end(), 0.0);
+  const double smallest = kSmallest * sum / static_cast<double>(exchangeabilities.size());
+  for (int i = 0; i < 400; ++i) {
+    if (i % 21 != 0) exchangeabilities[i] = std::max(exchangeabilities[i], smallest);
+  }
+}
+
 void InitAminoAcids(const Compressed_Align& data, Subst_Model& model) {
   std::vector<double> pi(20);
   model.qmat.assign(400, 0.0);
@@ -155,7 +171,10 @@ void InitAminoAcids(const Compressed_Align& data, Subst_Model& model) {
   } else {
     Init_Qmat(model.model_code, model.qmat, pi);
   }
-  if (model.optim.opt_freqs) pi.assign(data.base_freqs.begin(), data.base_freqs.end());
+  if (model.optim.opt_freqs) {
+    pi.assign(data.base_freqs.begin(), data.base_freqs.end());
+    LinkAllStates(model.qmat);
+  }
   SetFrequencies(pi, model);
   for (int i = 0; i < 400; ++i) model.qmat[i] *= model.freqs[i % 20] / 100.0;
   model.mean_rate = FinishQmat(model.freqs, model.qmat);

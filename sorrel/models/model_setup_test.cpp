@@ -97,6 +97,9 @@ TEST_F(ModelSetupTest, RaisesARatioThatF84CannotHave) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               testing::EndsWith("  The ratio is now set to 0.380\n"));
   EXPECT_NEAR(model.lambda, 98.94, 0.01);
+  data.base_freqs = {0.25, 0.25, 0.25, 0.25};  // other data can have it
+  Init_Model(data, model);
+  EXPECT_EQ(model.kappa, 0.1);
 }
 
 TEST_F(ModelSetupTest, KeepsEstimatedFrequenciesAwayFromZero) {

@@ -151,6 +151,8 @@ struct Subst_Model {
   std::vector<double> gamma_probs;
   std::vector<double> gamma_rates;
   double kappa = 4.0;
+  // A fixed ratio that F84 has raised, since it can't be with the frequencies of these data.
+  std::optional<double> impossible_kappa;
   double lambda = 1.0;  // purine to pyrimidine transitions
   double alpha = 1.0;
   double pinvar = 0.0;
