@@ -12,6 +12,7 @@
 #include "sorrel/run/statistics_file.hpp"
 #include "sorrel/run/tree_search.hpp"
 #include "sorrel/search/branch_supports.hpp"
+#include "sorrel/search/joint_fit.hpp"
 #include "sorrel/search/tree_preparation.hpp"
 #include "sorrel/trees/bipartitions.hpp"
 #include "sorrel/trees/newick_reader.hpp"
@@ -53,7 +54,21 @@ void ShuffleSequences(Compressed_Align& data) {
   }
 }
 
-// Analyses one resampled alignment like the original and counts the edges that both trees have.
+// Gives a model what another one has estimated, apart from the frequencies that are counted.
+void TakeEstimates(const Subst_Model& from, Subst_Model& to) {
+  const Optim_Settings& optim = to.optim;
+  // From their bounds there is no way back: the likelihood is flat there.
+  if (optim.opt_alpha) to.alpha = std::min(from.alpha, 5.0);
+  if (optim.opt_pinvar) to.pinvar = std::max(from.pinvar, 0.02);
+  if (optim.opt_kappa) to.kappa = from.kappa;
+  if (optim.opt_lambda) to.lambda = from.lambda;
+  if (optim.opt_rates) to.gtr_rates_unscaled = from.gtr_rates_unscaled;
+  if (optim.opt_freqs) to.freqs_unscaled = from.freqs_unscaled;
+  Set_Model_Parameters(to);
+}
+
+// Analyses one resampled alignment like the original and counts the edges that both trees have. A
+// fit begins where that of the original has ended: it needn't look for the right peak again.
 void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, const std::string& userTree,
                   int replicate) {
   Run_Options& options = *tree.options;
@@ -63,11 +78,17 @@ void RunReplicate(Phylo_Tree& tree, const Subst_Model& mainModel, const std::str
   const std::unique_ptr<Subst_Model> model = Copy_Model(mainModel);
   model->optim.print = false;
   Init_Model(*data, *model);
-
+  const bool fits = !model->optim.opt_topo && (model->optim.opt_free_param || model->optim.opt_bl);
   std::unique_ptr<Phylo_Tree> bootTree = MakeStartingTree(userTree, *data, *model, true);
+  if (fits) TakeEstimates(mainModel, *model);
   Prepare_Tree_For_Lk(*bootTree, *data, *model, options);
   if (model->optim.topo_search == kSearchBest) model->optim.topo_search = kSearchSPR;
-  ImproveTree(*bootTree);
+  if (fits) {
+    Lk(*bootTree);
+    ClimbFromHere(*bootTree);
+  } else {
+    ImproveTree(*bootTree);
+  }
   Compare_Bip(tree, *bootTree);
   if (!options.print_boot_trees) return;
   Sorrel_Fprintf(options.fp_boot_trees.Stream(), "%s\n", Write_Tree(*bootTree).c_str());
@@ -122,7 +143,9 @@ std::string Bootstrap_From_String(const std::string& newick, const std::string& 
                                   Compressed_Align& data, Subst_Model& model,
                                   Run_Options& options) {
   const std::unique_ptr<Phylo_Tree> tree = PreparedTree(newick, data, model, options);
-  Bootstrap(*tree, userTree);
+  // A topology that stays has the best lengths already.
+  const bool fitted = !userTree.empty() && !model.optim.opt_topo && model.optim.opt_bl;
+  Bootstrap(*tree, fitted ? newick : userTree);
   return Write_Tree(*tree);
 }
 

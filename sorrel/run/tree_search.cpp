@@ -60,11 +60,11 @@ void Best_Of_NNI_And_SPR(Phylo_Tree& tree) {
   Sorrel_Printf("\n. Log likelihood obtained after SPR moves : %f", byRegrafts.LnL());
 }
 
-void ImproveTree(Phylo_Tree& tree) {
+void ImproveTree(Phylo_Tree& tree, const std::vector<double>& given) {
   const Optim_Settings& optim = tree.model->optim;
   if (!optim.opt_topo) {
     if (optim.opt_free_param || optim.opt_bl) {
-      Round_Optimize(tree, kMaxRounds);
+      Round_Optimize(tree, kMaxRounds, given);
     } else {
       Lk(tree);
     }

@@ -1,12 +1,15 @@
 #pragma once
 
+#include <vector>
+
 #include "sorrel/records/tree_records.hpp"
 
 namespace sorrel {
 
 // Improves a prepared tree in the way that the settings ask for: by a search, or on its topology,
-// or not at all.
-void ImproveTree(Phylo_Tree& tree);
+// or not at all. On its topology it gets no worse than with the `given` lengths over all sites, if
+// there are any.
+void ImproveTree(Phylo_Tree& tree, const std::vector<double>& given = {});
 
 // Runs the searches by interchanges and by regrafts from the same tree and keeps the better result.
 void Best_Of_NNI_And_SPR(Phylo_Tree& tree);

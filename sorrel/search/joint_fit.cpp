@@ -9,6 +9,7 @@
 #include "sorrel/likelihood/expected_history.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/numerics/quasi_newton.hpp"
+#include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/single_parameter.hpp"
 
 namespace sorrel {
@@ -161,6 +162,14 @@ class JointFit {
 
 }  // namespace
 
+void OptimiseLengths(Phylo_Tree& tree, double tolerance) {
+  double before = 0.0;
+  do {
+    before = tree.c_lnL;
+    OptimiseAllLengths(tree);
+  } while (tree.c_lnL - before > tolerance);
+}
+
 void FitRates(Phylo_Tree& tree) {
   JointFit fit(tree);
   if (tree.model->optim.opt_rates) fit.AddRates();
@@ -180,6 +189,17 @@ void FitTogether(Phylo_Tree& tree) {
   if (optim.opt_pinvar) fit.AddPinvar();
   if (optim.opt_freqs && model.alphabet == kNucleotides) fit.AddFrequencies();
   fit.Run();
+}
+
+void ClimbFromHere(Phylo_Tree& tree, const std::function<void()>& report) {
+  const Optim_Settings& optim = tree.model->optim;
+  double before = 0.0;
+  do {
+    before = tree.c_lnL;
+    if (optim.opt_bl) OptimiseLengths(tree, 1.0);
+    report();
+    FitTogether(tree);
+  } while (tree.c_lnL - before > optim.min_diff_lk_global);
 }
 
 }  // namespace sorrel

@@ -13,7 +13,6 @@
 
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/models/model_family.hpp"
-#include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/joint_fit.hpp"
 #include "sorrel/search/single_parameter.hpp"
 #include "sorrel/trees/progress.hpp"
@@ -58,12 +57,15 @@ bool HasManyEqualRates(const Subst_Model& model) {
 
 class NestedFits {
  public:
-  explicit NestedFits(Phylo_Tree& tree)
-      : tree_(tree), family_(*tree.model, *tree.data), start_(LengthsOverAllSites()) {
+  NestedFits(Phylo_Tree& tree, const std::vector<double>& given)
+      : tree_(tree), family_(*tree.model, *tree.data), starts_{LengthsOverAllSites()} {
+    if (!given.empty()) starts_.push_back(given);
     // The last digits depend on the model, and with them the peak may. A contained model must be
     // fitted as it would be on its own.
     constexpr double kSteps = 1e12;
-    for (double& length : start_) length = std::round(length * kSteps) / kSteps;
+    for (std::vector<double>& lengths : starts_) {
+      for (double& length : lengths) length = std::round(length * kSteps) / kSteps;
+    }
   }
 
   void Run() {
@@ -87,7 +89,7 @@ class NestedFits {
       starts.push_back(CurrentFit());
     }
     if (starts.empty()) {
-      Enter({family_.Simplest(shape), start_});
+      Enter({family_.Simplest(shape), starts_.front()});
       starts.push_back(CurrentFit());
     }
     const auto best = std::ranges::max_element(starts, {}, &Fit::lnL);
@@ -98,7 +100,7 @@ class NestedFits {
     Climb();
     Fit result = CurrentFit();
     for (std::size_t i = 1; i < starts.size(); ++i) TryFrom(starts[i], result);
-    if (result.lnL > inherited + kWorthwhile) TryFrom({result.model, start_}, result);
+    if (result.lnL > inherited + kWorthwhile) TryFrom({result.model, starts_.front()}, result);
     // On few sites there are many peaks, and any of these models may have found a higher one.
     for (const ModelShape& contained : family_.MergedRatesOf(shape)) {
       const Fit& fit = FitOf(contained);
@@ -109,6 +111,9 @@ class NestedFits {
     }
     if (shape.alpha && !shape.pinvar && !model_.optim.opt_bl) TryOtherShapes(shape, result);
     TryTwoRates(shape, result);
+    if (model_.optim.opt_bl) {
+      for (const std::vector<double>& lengths : starts_) TryLengths(lengths, result);
+    }
     return fits_.emplace(shape, std::move(result)).first->second;
   }
 
@@ -135,11 +140,22 @@ class NestedFits {
     constexpr double kLow = 0.2;
     if (result.model.alpha > kLow) return;
     for (const double alpha : {0.05, 0.1, 0.4}) {
-      Enter({family_.Simplest(shape), start_});
+      Enter({family_.Simplest(shape), starts_.front()});
       model_.alpha = alpha;
       FitRates(tree_);
       TryFrom(CurrentFit(), result);
     }
+  }
+
+  // They may belong to a higher peak than those that the fits have led to.
+  void TryLengths(const std::vector<double>& lengths, Fit& result) {
+    Enter({result.model, lengths});
+    model_.optim.opt_bl = false;
+    FitTogether(tree_);
+    model_.optim.opt_bl = true;
+    if (tree_.c_lnL <= result.lnL) return;
+    Climb();
+    result = CurrentFit();
   }
 
   // Looks for another peak from there, and keeps the higher one.
@@ -153,7 +169,7 @@ class NestedFits {
       const Fit own = CurrentFit();
       Enter({result.model, start.lengths});
       if (tree_.c_lnL < own.lnL) Enter(own);
-      OptimiseLengths(0.1);
+      OptimiseLengths(tree_, 0.1);
       if (AreClose(CurrentFit(), result)) return;
     }
     Climb();
@@ -179,7 +195,7 @@ class NestedFits {
       tree_.model->pinvar = value;
       SetLengthsOverAllSites(lengths);
     };
-    TryValues(tree_.model->pinvar, std::array{0.01, 0.1, 0.3, 0.6}, set);
+    TryValues(tree_.model->pinvar, std::array{1e-4, 1e-3, 0.01, 0.1, 0.3, 0.6}, set);
   }
 
   template <class Values, class Setter>
@@ -197,14 +213,7 @@ class NestedFits {
   }
 
   void Climb() {
-    const Optim_Settings& optim = tree_.model->optim;
-    double before = 0.0;
-    do {
-      before = tree_.c_lnL;
-      if (optim.opt_bl) OptimiseLengths(1.0);
-      Report();
-      FitTogether(tree_);
-    } while (tree_.c_lnL - before > optim.min_diff_lk_global);
+    ClimbFromHere(tree_, [this] { Report(); });
   }
 
   // The fits go up and down; only those that are better than all before are news.
@@ -212,15 +221,6 @@ class NestedFits {
     if (!tree_.model->optim.print || tree_.options->quiet || tree_.c_lnL <= reported_) return;
     reported_ = tree_.c_lnL;
     Print_Lk(tree_, "[Branch lengths     ]");
-  }
-
-  // One at a time, until they gain less than `tolerance` together.
-  void OptimiseLengths(double tolerance) {
-    double before = 0.0;
-    do {
-      before = tree_.c_lnL;
-      OptimiseAllLengths(tree_);
-    } while (tree_.c_lnL - before > tolerance);
   }
 
   std::vector<double> LengthsOverAllSites() const {
@@ -235,7 +235,7 @@ class NestedFits {
 
   Phylo_Tree& tree_;
   const ModelFamily family_;
-  std::vector<double> start_;
+  std::vector<std::vector<double>> starts_;  // where the lengths stood, and what the user gave
   std::map<ModelShape, Fit> fits_;
   double reported_ = kUnsetLnL;
   Subst_Model model_;  // that of the tree while it is fitted
@@ -243,6 +243,8 @@ class NestedFits {
 
 }  // namespace
 
-void FitFromContainedModels(Phylo_Tree& tree) { NestedFits(tree).Run(); }
+void FitFromContainedModels(Phylo_Tree& tree, const std::vector<double>& given) {
+  NestedFits(tree, given).Run();
+}
 
 }  // namespace sorrel

@@ -121,13 +121,13 @@ void Optimiz_All_Free_Param(Phylo_Tree& tree, bool verbose) {
   FreeParameters(tree, verbose).OptimiseAll();
 }
 
-void Round_Optimize(Phylo_Tree& tree, int n_round_max) {
+void Round_Optimize(Phylo_Tree& tree, int n_round_max, const std::vector<double>& given) {
   const Optim_Settings& optim = tree.model->optim;
   if (optim.opt_topo) {
     ClimbFromSeveralStarts(tree, [&] { RunRounds(tree, n_round_max); });
     return;
   }
-  FitFromContainedModels(tree);
+  FitFromContainedModels(tree, given);
   FreeParameters(tree, optim.print && !tree.options->quiet).ReportAll();
 }
 
