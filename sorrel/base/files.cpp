@@ -1,7 +1,9 @@
 #include "sorrel/base/files.hpp"
 
+#include <algorithm>
 #include <cstdarg>
 #include <filesystem>
+#include <fstream>
 #include <utility>
 
 #include "common/format.hpp"
@@ -13,6 +15,29 @@ namespace {
 
 [[noreturn]] void ReportFailedWrite() {
   Warn_And_Exit("\n. Err: an output file can't be written (is the disk full?)\n");
+}
+
+// Removes the last place where the file has `text`. There are `behind` more characters, unless
+// another run has written to the file as well.
+void RemoveText(const std::string& name, const std::string& text, std::size_t behind) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(name, error)) return;  // a device has let it go
+  const std::size_t size = std::filesystem::file_size(name);
+  std::fstream file(name, std::ios::binary | std::ios::in | std::ios::out);
+  for (const std::size_t start : {size - std::min(size, text.size() + behind), std::size_t{0}}) {
+    std::string rest(size - start, '\0');
+    file.seekg(static_cast<std::streamoff>(start));
+    file.read(rest.data(), static_cast<std::streamsize>(rest.size()));
+    const std::size_t place = rest.rfind(text);
+    if (place == std::string::npos) continue;
+    rest.erase(0, place + text.size());
+    file.seekp(static_cast<std::streamoff>(start + place));
+    file.write(rest.data(), static_cast<std::streamsize>(rest.size()));
+    file.close();
+    if (!file) ReportFailedWrite();
+    std::filesystem::resize_file(name, size - text.size());
+    return;
+  }
 }
 
 }  // namespace
@@ -67,6 +92,12 @@ void OutputFile::ReplaceText(const std::string& text) {
   CloseOutput(stream_);
   hasText_ = true;
   if (!common::SaveFile(name_, text)) ReportFailedWrite();
+}
+
+void OutputFile::ReplaceLast(const std::string& old, const std::string& text) {
+  Sorrel_Fprintf(Stream(), "%s", text.c_str());
+  CloseOutput(stream_);
+  if (!old.empty()) RemoveText(name_, old, text.size());
 }
 
 void OutputFile::Close() {

@@ -35,7 +35,10 @@ class OutputFile {
   explicit operator bool() const { return !name_.empty(); }
   std::FILE* Stream();  // what follows replaces the older text, or is appended
   void ReplaceText(const std::string& text);  // `text` alone is in the file afterwards
-  void Close();                               // a file that got no text is empty now
+  // `text` follows what is in the file, without `old`, which was written in the same way before. If
+  // the run is ended meanwhile, at least one of the two is there.
+  void ReplaceLast(const std::string& old, const std::string& text);
+  void Close();  // a file that got no text is empty now
 
  private:
   std::string name_;

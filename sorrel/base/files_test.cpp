@@ -52,6 +52,12 @@ TEST_F(FilesTest, ReplacesAFileOnceThereIsSomethingToWrite) {
   replaced.Close();
   EXPECT_EQ(Read("out.txt"), "3\n");
 
+  OutputFile shared = open(kOpenToAppend);
+  shared.ReplaceLast("", "tree\n");
+  Sorrel_Fprintf(open(kOpenToAppend).Stream(), "other run\n");
+  shared.ReplaceLast("tree\n", "tree with supports\n");
+  EXPECT_EQ(Read("out.txt"), "3\nother run\ntree with supports\n");
+
   open(kOpenToWrite).Close();  // the run had nothing to say, so what an older one said must go
   EXPECT_EQ(Read("out.txt"), "");
 }

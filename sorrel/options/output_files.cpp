@@ -64,6 +64,14 @@ void RefuseRandomStartsOfNNI(const Optim_Settings& optim) {
   }
 }
 
+// A tree that stays must not give way to a random one.
+void DropRandomStartsOfFixedTree(Optim_Settings& optim) {
+  if (optim.opt_topo || !optim.rand_start) return;
+  Sorrel_Printf(
+      "\n. WARNING: random starting trees need a search (option '-o tlr'); they are ignored\n");
+  optim.rand_start = false;
+}
+
 void RefuseModelOfOtherAlphabet(const Subst_Model& model) {
   const bool hasProteinModel = model.model_code > kLastNucleotideModel;
   if (model.alphabet == kAminoAcids && !hasProteinModel) {
@@ -85,6 +93,7 @@ void RefuseModelOfOtherAlphabet(const Subst_Model& model) {
 void Finish_Settings(Run_Options& options) {
   Subst_Model& model = *options.model;
   RefuseRandomStartsOfNNI(model.optim);
+  DropRandomStartsOfFixedTree(model.optim);
   RefuseModelOfOtherAlphabet(model);
   DropForeignParameters(model);
   // Parsimony only prepares a search.

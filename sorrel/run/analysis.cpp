@@ -106,6 +106,7 @@ class AnalysisRun {
   }
 
   void RunPass(int set, int userTree) {
+    written_.clear();
     if (!optim_.rand_start) optim_.n_rand_starts = 1;
     const int starts = optim_.n_rand_starts;
     if (optim_.rand_start) {
@@ -113,31 +114,40 @@ class AnalysisRun {
         if (optim_.topo_search != kSearchNNI && !options_.quiet) {
           Sorrel_Printf("\n. [Random start %3d/%3d]\n", start + 1, starts);
         }
-        RunStart(userTrees_[userTree], set, start);
+        RunStart(set, userTree, start);
       }
       optim_.rand_start = false;  // one more start, from the tree itself
     }
-    RunStart(userTrees_[userTree], set, starts > 1 ? starts - 1 : userTree);
+    RunStart(set, userTree, starts > 1 ? starts - 1 : userTree);
     AddSupports(userTrees_[userTree]);
+    if (!options_.quiet) {
+      Sorrel_Printf("\n. Printing the most likely tree in file '%s'...\n",
+                    Basename(options_.tree_file_name).c_str());
+    }
     WriteBestTree();
   }
 
   // `number` is what the statistics file counts the start as.
-  void RunStart(const std::string& userTree, int set, int number) {
+  void RunStart(int set, int userTree, int number) {
     Init_Model(*data_, model_);
-    std::unique_ptr<Phylo_Tree> tree = MakeStartingTree(userTree, *data_, model_, options_.quiet);
+    std::unique_ptr<Phylo_Tree> tree =
+        MakeStartingTree(userTrees_[userTree], *data_, model_, options_.quiet);
     startTime_ = tree->t_beg = std::time(nullptr);
     if (optim_.rand_start) Random_Tree(*tree);
     Prepare_Tree_For_Lk(*tree, *data_, model_, options_);
     if (!std::exchange(memoryChecked_, true)) Check_Memory_Amount(*tree);
-    if (tree->has_branch_lengths && optim_.opt_bl && !optim_.rand_start) TryDistanceLengths(*tree);
+    std::vector<double> given;
+    if (tree->has_branch_lengths && optim_.opt_bl && !optim_.rand_start) {
+      for (const Phylo_Edge& edge : tree->edges) given.push_back(LengthOverAllSites(edge, *tree));
+      TryDistanceLengths(*tree);
+    }
     if (options_.start_tree == kStartParsimony) Spr_Pars(*tree);
     Sorrel_Printf("\n. %s", Write_Tree(*tree).c_str());
-    ImproveTree(*tree);
-    FinishStart(*tree, set, number);
+    ImproveTree(*tree, given);
+    FinishStart(*tree, set, userTree, number);
   }
 
-  void FinishStart(Phylo_Tree& tree, int set, int number) {
+  void FinishStart(Phylo_Tree& tree, int set, int userTree, int number) {
     Lk(tree);
     Pars(tree);
     Sorrel_Printf("\n. Log likelihood of the current tree: %f.\n", tree.c_lnL);
@@ -146,8 +156,10 @@ class AnalysisRun {
     if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.Stream(), tree);
     if (!best_ || tree.c_lnL > best_->lnL) {
       best_ = BestTree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
+      WriteBestTree();  // supports can take days
     }
-    Print_Fp_Out(options_.fp_stats.Stream(), tree.t_beg, std::time(nullptr), tree, set + 1, number);
+    Print_Fp_Out(options_.fp_stats.Stream(), tree.t_beg, std::time(nullptr), tree, set + 1, number,
+                 userTree);
   }
 
   void AddSupports(const std::string& userTree) {
@@ -157,7 +169,15 @@ class AnalysisRun {
     };
     if (model_.n_boot > 0) {
       report("\n. Launch bootstrap analysis on the most likely tree...\n");
-      best_->text = Bootstrap_From_String(best_->text, userTree, *data_, *best_->model, options_);
+      std::string supported =
+          Bootstrap_From_String(best_->text, userTree, *data_, *best_->model, options_);
+      if (optim_.opt_topo || userTree.empty()) {
+        best_->text = std::move(supported);
+      } else {
+        Sorrel_Printf(
+            "\n. The replicates have the groups of the input tree, which stays as it is. So the "
+            "tree is written\n  without supports: these need a search (option '-o tlr').\n");
+      }
     } else if (options_.alrt_kind != kNoSupport) {
       report("\n. Compute aLRT branch supports on the most likely tree...\n");
       best_->text = aLRT_From_String(best_->text, *data_, *best_->model, options_);
@@ -166,17 +186,16 @@ class AnalysisRun {
   }
 
   // With one data set the file holds the best tree so far and nothing else, unless it is appended
-  // to.
+  // to. Then each pass has a line.
   void WriteBestTree() {
-    if (!options_.quiet) {
-      Sorrel_Printf("\n. Printing the most likely tree in file '%s'...\n",
-                    Basename(options_.tree_file_name).c_str());
-    }
+    const std::string line = best_->text + "\n";
+    if (line == written_) return;
     if (options_.n_data_sets == 1 && options_.tree_open_mode != kOpenToAppend) {
-      options_.fp_tree.ReplaceText(best_->text + "\n");
+      options_.fp_tree.ReplaceText(line);
     } else {
-      Sorrel_Fprintf(options_.fp_tree.Stream(), "%s\n", best_->text.c_str());
+      options_.fp_tree.ReplaceLast(written_, line);
     }
+    written_ = line;
   }
 
   void CloseFiles() {
@@ -193,6 +212,7 @@ class AnalysisRun {
   std::vector<std::string> userTrees_{""};  // one for each pass; empty: it starts from distances
   std::unique_ptr<Compressed_Align> data_;
   std::optional<BestTree> best_;
+  std::string written_;  // by this pass, into the tree file
   std::time_t startTime_ = std::time(nullptr);
   bool memoryChecked_ = false;
 };

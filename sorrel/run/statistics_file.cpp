@@ -29,7 +29,7 @@ std::string InitialTree(const Run_Options& options, bool randomStart) {
   return options.start_tree == kStartParsimony ? "parsimony" : "BioNJ";
 }
 
-std::string SettingLines(const Run_Options& options, int dataSet, int start) {
+std::string SettingLines(const Run_Options& options, int dataSet, int start, int userTree) {
   const Optim_Settings& optim = options.model->optim;
   std::string name = options.seq_file_name;
   std::string text = Format("\n\n. Sequence filename: \t\t\t%s", Basename(name).c_str());
@@ -37,7 +37,7 @@ std::string SettingLines(const Run_Options& options, int dataSet, int start) {
   if (optim.rand_start) {
     text += Format("\n\n. Random init tree: \t\t\t#%d", start + 1);
   } else if (options.n_trees > 1) {
-    text += Format("\n\n. Starting tree number: \t\t\t#%d", start + 1);
+    text += Format("\n\n. Starting tree number: \t\t\t#%d", userTree + 1);
   }
   if (!optim.opt_topo) {
     text += "\n\n. Tree topology: \t\t\tfixed";
@@ -179,11 +179,11 @@ std::string ReplicateMatrix(const Subst_Model& model) {
 }  // namespace
 
 void Print_Fp_Out(std::FILE* stream, std::time_t t_beg, std::time_t t_end, Phylo_Tree& tree,
-                  int data_set, int start) {
+                  int data_set, int start, int user_tree) {
   const Run_Options& options = *tree.options;
   if (start == 0) Print_Banner_Small(stream);
   Unconstraint_Lk(tree);
-  const std::string text = SettingLines(options, data_set, start) + ResultLines(tree) +
+  const std::string text = SettingLines(options, data_set, start, user_tree) + ResultLines(tree) +
                            RatioLines(*tree.model) + FrequencyLines(*tree.model) +
                            RateMatrixLines(*tree.model) +
                            ClosingLines(options.alrt_kind, static_cast<int>(t_end - t_beg));

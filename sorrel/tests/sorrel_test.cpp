@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -165,6 +166,63 @@ TEST_F(SorrelTest, CountsTheReplicatesThatHaveAnEdge) {
   EXPECT_THAT(Read("a.phy_sorrel_boot_stats.txt"), HasSubstr("  #21\t6   \t-"));
 }
 
+// Replicates lack most amino acids, and the model never exchanges some of the others directly.
+TEST_F(SorrelTest, BootstrapsProteinsOfFewAminoAcids) {
+  Write("a.phy",
+        "6 11\nS1 RGTFRKKHKRR\nS2 RGTGRKKKKRR\nS3 RGTFRQKHKRR\nS4 RGTGRKKKKRR\n"
+        "S5 RGTFRQKHKRR\nS6 RGTFRQKHKRR\n");
+  const common::Outcome run = Run({"sorrel", "-i", "a.phy", "-d", "aa", "-m", "MtMam", "-f", "e",
+                                   "-b", "20", "--r_seed", "1", "--quiet"});
+  EXPECT_EQ(run.status, 0) << run.output;
+}
+
+TEST_F(SorrelTest, HasWrittenTheTreeWhenTheBootstrapFails) {
+  Write("a.phy", SimulatedFile({.taxa = 5, .sites = 100}));
+  Write("a.phy_sorrel_tree.txt", "old\n");
+  std::filesystem::create_symlink("/dev/full", Folder() / "a.phy_sorrel_boot_trees.txt");
+  EXPECT_EQ(Sorrel({"-b", "5", "--quiet"}).status, 1);
+  EXPECT_EQ(CountOf(Tree(), "taxon"), 5);
+}
+
+TEST_F(SorrelTest, AppendsEachSupportedTreeOnce) {
+  Write("a.phy", SimulatedFile({.taxa = 5, .sites = 100}) + "\n" +
+                     SimulatedFile({.taxa = 6, .sites = 100, .seed = 2}));
+  Write("a.phy_sorrel_tree.txt", "old\n");
+  ASSERT_EQ(Sorrel({"-n", "2", "--append"}).status, 0);
+  const std::string tree = Tree();
+  EXPECT_THAT(tree, testing::StartsWith("old\n("));
+  EXPECT_EQ(CountOf(tree, ";\n"), 2);
+  EXPECT_EQ(CountOf(tree, ")0.") + CountOf(tree, ")1."), 2 + 3);
+}
+
+TEST_F(SorrelTest, CountsNoGroupsOfATreeThatStays) {
+  Write("a.phy", SimulatedFile({.taxa = 5, .sites = 100}));
+  Write("u.tree", "(taxon0,taxon1,(taxon2,(taxon3,taxon4)));");
+  const common::Outcome run = Sorrel({"-u", "u.tree", "-o", "lr", "-b", "3"});
+  ASSERT_EQ(run.status, 0);
+  EXPECT_THAT(run.output, HasSubstr("these need a search (option '-o tlr').\n"));
+  EXPECT_EQ(CountOf(Tree(), "):"), 2);
+  EXPECT_EQ(CountOf(Read("a.phy_sorrel_boot_trees.txt"), ";\n"), 3);
+}
+
+// These lengths, and a shape that suits them, lie below a higher peak than those of distances.
+TEST_F(SorrelTest, FitsLengthsNoWorseThanTheUsers) {
+  Write("a.phy",
+        "8 30\nt0 ATCTCCCGCTACCCCCCGCGAACCCACTTT\nt1 TCCCCACGCGACGTATTGTGAAACTACTTT\n"
+        "t2 TTCCTAACCGGCCTGGCTAATCCTGTTCTC\nt3 GTCCTTGTCTTTATCGTCAAGTTGAAAGTC\n"
+        "t4 CTCTTAGACACTACGGACCAGCTGGACTTT\nt5 ATCAACGACGGCGGCAGTTACGATTGTCAA\n"
+        "t6 GACTACTCCCCCTTAGAGCAGCCGTGCCAG\nt7 GGCTCTCCTAATTTGGTACAAGTGTGACCT\n");
+  Write("u.tree",
+        "((((t2:35.2,t3:3.3):2.25,t4:0):0,(t7:10.5,(t5:30.8,t6:0):100):75.4):73.1,t1:2,t0:0.76);");
+  std::vector<double> scores;
+  for (const std::string optimised : {"r", "lr"}) {
+    ASSERT_EQ(Sorrel({"-u", "u.tree", "-m", "K80", "-v", "e", "-o", optimised, "-b", "0"}).status,
+              0);
+    scores.push_back(NumbersBehind("Log-likelihood: \t\t\t", Statistics())[0]);
+  }
+  EXPECT_GE(scores[1], scores[0]);
+}
+
 TEST_F(SorrelTest, MakesRandomStartsAndOneFromTheDistanceTree) {
   Write("a.phy", SimulatedFile({.taxa = 7, .sites = 200}));
   const common::Outcome run = Sorrel({"-s", "spr", "--n_rand_starts", "3", "-b", "0"});
@@ -202,8 +260,9 @@ TEST_F(SorrelTest, StartsEveryPassFromItsOwnTree) {
 
   Write("a.phy", alignment);
   Write("u.tree", tree + tree);
-  EXPECT_EQ(Sorrel({"-u", "u.tree", "-b", "1"}).status, 0);
-  EXPECT_EQ(CountOf(Statistics(), "Starting tree number"), 2);
+  EXPECT_EQ(Sorrel({"-u", "u.tree", "-b", "1", "-s", "spr", "--n_rand_starts", "2"}).status, 0);
+  EXPECT_THAT(NumbersBehind("Starting tree number: \t\t\t#", Statistics()),
+              testing::ElementsAre(1, 2));
 }
 
 TEST_F(SorrelTest, KeepsTheBestOfSeveralUserTrees) {
