@@ -40,8 +40,7 @@ class TreeSetTest : public common::ProgramTest {
     runFiles.resultFileName = ResultPath("result");
     runFiles.perSiteLLsFileName = ResultPath("perSiteLLs");
     tr.useFastScaling = false;
-    truth = Tree2String(tr, tr.start->back, false, true, false, false, false, adef, NO_BRANCHES,
-                        false, false);
+    truth = Tree2String(tr, tr.start->back);
   }
   ~TreeSetTest() override { runFiles = {}; }
 

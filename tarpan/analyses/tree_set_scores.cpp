@@ -34,9 +34,9 @@ void FitTree(treeInstance& tr, const analysisDef& adef, bool isFirst) {
   FitLengthsOnly(tr);
 }
 
-std::string TextWithLengths(const treeInstance& tr, const analysisDef& adef) {
-  return Tree2String(tr, tr.start->back, true, true, false, false, true, adef, ALL_BRANCH_SETS,
-                     false, false);
+std::string TextWithLengths(const treeInstance& tr) {
+  return Tree2String(tr, tr.start->back,
+                     {.withLengths = true, .finalOutput = true, .perGene = ALL_BRANCH_SETS});
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ void computeAllLHs(treeInstance& tr, analysisDef& adef, const std::string& treeS
     FitTree(tr, adef, i == 0);
     if (i == 0) printBothOpen("Model optimization on first Tree: %f\n", tr.likelihood);
     scores.push_back({i, tr.likelihood});
-    AppendResult(runFiles.resultFileName, TextWithLengths(tr, adef));
+    AppendResult(runFiles.resultFileName, TextWithLengths(tr));
     printBothOpen("Tree %d Likelihood %f Tree-Length %f\n", i, tr.likelihood,
                   treeLength(tr, ALL_BRANCH_SETS));
   }

@@ -127,10 +127,7 @@ class PlainParsimony {
   nodeptr branch_ = nullptr, pruned_ = nullptr;
 };
 
-std::string TextOf(const treeInstance& tr) {
-  return Tree2String(tr, tr.start->back, false, true, false, false, false, {}, NO_BRANCHES, false,
-                     false);
-}
+std::string TextOf(const treeInstance& tr) { return Tree2String(tr, tr.start->back); }
 
 TEST(ParsimonyTreeTest, FindsTheTreeOfThePlainSearch) {
   WorkerThreads threads(3);

@@ -61,7 +61,7 @@ struct analysisDef {
   int numberOfRuns = 1;                    // -#, -N
   bool perGeneBranchLengths = false;       // -M
   bool likelihoodTest = false;             // -f h
-  bool outgroupGiven = false;              // -o
+  bool outgroupGiven = false;              // -o; no run reads it
   bool fixedStartTreeRuns = false;         // -f t
   bool searchAfterRapidBootstrap = false;  // -f a
   bool writeBootstrapAlignments = false;   // -f j

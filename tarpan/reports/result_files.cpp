@@ -19,14 +19,13 @@ std::string PathOfRun(const std::string& path, const treeInstance& tr, const ana
   return adef.numberOfRuns > 1 ? common::Format("%s.RUN.%d", path.c_str(), tr.currentRun) : path;
 }
 
-std::string WriteTopology(const treeInstance& tr, const analysisDef& adef, bool finalOutput) {
-  return Tree2String(tr, tr.start->back, false, true, false, false, finalOutput, adef, NO_BRANCHES,
-                     false, false);
+std::string WriteTopology(const treeInstance& tr, bool finalOutput) {
+  return Tree2String(tr, tr.start->back, {.finalOutput = finalOutput});
 }
 
-std::string WriteLengths(const treeInstance& tr, const analysisDef& adef, bool finalOutput) {
-  return Tree2String(tr, tr.start->back, true, true, false, false, finalOutput, adef,
-                     ALL_BRANCH_SETS, false, false);
+std::string WriteLengths(const treeInstance& tr, bool finalOutput) {
+  return Tree2String(tr, tr.start->back,
+                     {.withLengths = true, .finalOutput = finalOutput, .perGene = ALL_BRANCH_SETS});
 }
 
 }  // namespace
@@ -41,7 +40,7 @@ void printResult(const treeInstance& tr, const analysisDef& adef, bool finalOutp
       path = PathOfRun(path, tr, adef);
       // Lengths under CAT can't be compared with others.
       if (!finalOutput || tr.rateHetModel == CAT) {
-        WriteWhole(path, WriteTopology(tr, adef, finalOutput));
+        WriteWhole(path, WriteTopology(tr, finalOutput));
         return;
       }
       break;
@@ -51,7 +50,7 @@ void printResult(const treeInstance& tr, const analysisDef& adef, bool finalOutp
     default:
       Refuse("FATAL ERROR call to printResult from undefined STATE %d\n", adef.mode);
   }
-  WriteWhole(path, WriteLengths(tr, adef, finalOutput));
+  WriteWhole(path, WriteLengths(tr, finalOutput));
   if (adef.perGeneBranchLengths) printTreePerGene(tr, adef, path, false);
 }
 
@@ -60,27 +59,26 @@ void printBootstrapResult(const treeInstance& tr, const analysisDef& adef, bool 
     Refuse("FATAL ERROR in  printBootstrapResult\n");
   }
   if (!adef.bootstrapBranchLengths) {
-    AppendResult(runFiles.bootstrapFileName, WriteTopology(tr, adef, finalOutput));
+    AppendResult(runFiles.bootstrapFileName, WriteTopology(tr, finalOutput));
     return;
   }
-  AppendResult(runFiles.bootstrapFileName, WriteLengths(tr, adef, finalOutput));
+  AppendResult(runFiles.bootstrapFileName, WriteLengths(tr, finalOutput));
   if (adef.perGeneBranchLengths) printTreePerGene(tr, adef, runFiles.bootstrapFileName, true);
 }
 
-void printBipartitionResult(const treeInstance& tr, const analysisDef& adef, bool finalOutput) {
+void printBipartitionResult(const treeInstance& tr, const analysisDef& /*adef*/, bool finalOutput) {
   AppendResult(runFiles.bipartitionsFileName,
-               Tree2String(tr, tr.start->back, false, true, false, true, finalOutput, adef,
-                           NO_BRANCHES, false, false));
-  AppendResult(runFiles.bipartitionsFileNameBranchLabels,
-               Tree2String(tr, tr.start->back, false, true, false, false, finalOutput, adef,
-                           NO_BRANCHES, true, false));
+               Tree2String(tr, tr.start->back, {.rellTree = true, .finalOutput = finalOutput}));
+  AppendResult(
+      runFiles.bipartitionsFileNameBranchLabels,
+      Tree2String(tr, tr.start->back, {.finalOutput = finalOutput, .branchLabelSupport = true}));
 }
 
 void printStartingTree(const treeInstance& tr, const analysisDef& adef, bool finalOutput) {
   if (adef.boot != 0) return;
   const std::string& path =
       adef.randomStartingTree ? runFiles.randomFileName : runFiles.permFileName;
-  AppendResult(PathOfRun(path, tr, adef), WriteTopology(tr, adef, finalOutput));
+  AppendResult(PathOfRun(path, tr, adef), WriteTopology(tr, finalOutput));
 }
 
 void printLog(treeInstance& tr, const analysisDef& adef, bool finalOutput) {
@@ -96,7 +94,7 @@ void printLog(treeInstance& tr, const analysisDef& adef, bool finalOutput) {
         line += common::Format(" %d", tr.checkpointNumber);
         const std::string path = PathOfRun(runFiles.checkpointFileName, tr, adef) +
                                  common::Format(".%d", tr.checkpointNumber++);
-        WriteWhole(path, WriteTopology(tr, adef, finalOutput));
+        WriteWhole(path, WriteTopology(tr, finalOutput));
       }
       AppendResult(PathOfRun(runFiles.logFileName, tr, adef), line + "\n");
       return;

@@ -11,8 +11,9 @@ namespace tarpan {
 
 void WriteBestTree(const treeInstance& tr, const analysisDef& adef) {
   const std::string path = ResultPath("bestTree");
-  WriteWhole(path, Tree2String(tr, tr.start->back, true, true, false, false, true, adef,
-                               ALL_BRANCH_SETS, false, false));
+  WriteWhole(path,
+             Tree2String(tr, tr.start->back,
+                         {.withLengths = true, .finalOutput = true, .perGene = ALL_BRANCH_SETS}));
   if (adef.perGeneBranchLengths) printTreePerGene(tr, adef, path, false);
 }
 

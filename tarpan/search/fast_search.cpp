@@ -173,10 +173,9 @@ void LinearMoves::TestBestThoroughly(nodeptr p) {
   for (const Insertion& place : places) testInsertFast(p, place.q, true);
 }
 
-void WriteTree(const treeInstance& tr, const analysisDef& adef) {
+void WriteTree(const treeInstance& tr) {
   const std::string path = ResultPath("fastTree");
-  WriteWhole(path, Tree2String(tr, tr.start->back, false, true, false, false, false, adef,
-                               NO_BRANCHES, false, false));
+  WriteWhole(path, Tree2String(tr, tr.start->back));
   printBothOpen("Tarpan fast tree written to file: %s\n", path.c_str());
 }
 
@@ -207,7 +206,7 @@ void fastSearch(treeInstance& tr, analysisDef& adef) {
     printBothOpen("LH after SPRs %f, after NNI %f\n", moved, tr.likelihood);
   } while (std::abs(tr.likelihood - before) > kSmallestChange);
 
-  WriteTree(tr, adef);
+  WriteTree(tr);
   writeBinaryModel(tr);
   printBothOpen("Total execution time: %f\n", seconds());
   printBothOpen("Good bye ... \n");

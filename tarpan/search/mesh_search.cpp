@@ -96,8 +96,7 @@ void meshTreeSearch(treeInstance& tr, const analysisDef& adef, bool thorough) {
   } else {
     printBothOpen("SPR moves did not yield an imporved tree\n");
   }
-  WriteWhole(ResultPath("sprTree"), Tree2String(tr, tr.start->back, false, true, false, false,
-                                                false, adef, NO_BRANCHES, false, false));
+  WriteWhole(ResultPath("sprTree"), Tree2String(tr, tr.start->back));
   const double end = gettime();
   printBothOpen("SPR time: %f\n", end - start);
   printBothOpen("Total time: %f\n", end - tr.masterTime);

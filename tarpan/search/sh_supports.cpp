@@ -104,15 +104,15 @@ std::vector<branchInfo> ImproveAndSupport(treeInstance& tr) {
   return branches;
 }
 
-void WriteTrees(const treeInstance& tr, const analysisDef& adef) {
+void WriteTrees(const treeInstance& tr) {
   const nodeptr p = tr.start->back;
   const std::string path = ResultPath("fastTree");
-  WriteWhole(path,
-             Tree2String(tr, p, false, true, false, false, false, adef, NO_BRANCHES, false, false));
+  WriteWhole(path, Tree2String(tr, p));
   printBothOpen("Tarpan NNI-optimized tree written to file: %s\n", path.c_str());
   const std::string supported = ResultPath("fastTreeSH_Support");
-  WriteWhole(supported, Tree2String(tr, p, true, true, false, false, false, adef, ALL_BRANCH_SETS,
-                                    false, true));
+  WriteWhole(supported,
+             Tree2String(
+                 tr, p, {.withLengths = true, .perGene = ALL_BRANCH_SETS, .printSHSupport = true}));
   printBothOpen("Same tree with SH-like supports written to file: %s\n", supported.c_str());
 }
 
@@ -131,7 +131,7 @@ void shSupports(treeInstance& tr, analysisDef& adef) {
       areSmall ? ImproveAndSupport<std::uint16_t>(tr) : ImproveAndSupport<std::int32_t>(tr);
   printBothOpen("\nFinal Likelihood of NNI-optimized tree: %f\n\n", tr.likelihood);
   for (branchInfo& branch : branches) branch.oP->bInf = branch.oQ->bInf = &branch;
-  WriteTrees(tr, adef);
+  WriteTrees(tr);
   for (const branchInfo& branch : branches) branch.oP->bInf = branch.oQ->bInf = nullptr;
   printBothOpen("Total execution time: %f\n", gettime() - tr.masterTime);
 }

@@ -29,10 +29,7 @@ class StartingTreeTest : public common::ProgramTest {
     runFiles.tree_file = Folder() / "a.tree";
     adef.restart = true;
   }
-  std::string Text() const {
-    return Tree2String(tr, tr.nodep[1]->back, false, true, false, false, false, adef, NO_BRANCHES,
-                       false, false);
-  }
+  std::string Text() const { return Tree2String(tr, tr.nodep[1]->back); }
 
   OneThread threads;
   analysisDef adef;

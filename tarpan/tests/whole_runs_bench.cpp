@@ -42,8 +42,7 @@ void WriteData(const fs::path& folder, int taxa, int columns, int reads) {
     }
     alignment << "read" << read << ' ' << sequence << '\n';
   }
-  std::ofstream(folder / "a.tree") << tarpan::Tree2String(
-      tr, tr.start->back, false, true, false, false, false, {}, tarpan::NO_BRANCHES, false, false);
+  std::ofstream(folder / "a.tree") << tarpan::Tree2String(tr, tr.start->back);
 }
 
 // The final log likelihood as the report prints it. Placements have none.

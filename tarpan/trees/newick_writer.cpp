@@ -16,14 +16,9 @@
 namespace tarpan {
 namespace {
 
-struct TreeStyle {
-  bool withLengths, withNames, rellTree, branchLabelSupport, printSHSupport;
-  int perGene;
-};
-
 class TreeText {
  public:
-  TreeText(const treeInstance& tr, const TreeStyle& style) : tr_(tr), style_(style) {}
+  TreeText(const treeInstance& tr, const NewickStyle& style) : tr_(tr), style_(style) {}
 
   // p is the inner node beside the start tip, which comes last.
   std::string Unrooted(nodeptr p) {
@@ -52,7 +47,7 @@ class TreeText {
   void Branch(nodeptr p);
 
   const treeInstance& tr_;
-  TreeStyle style_;
+  NewickStyle style_;
   nodeptr rootBranch_ = nullptr;
   std::string text_;
 };
@@ -130,14 +125,12 @@ nodeptr OutgroupOrFirst(const treeInstance& tr) {
 
 }  // namespace
 
-std::string Tree2String(const treeInstance& tr, nodeptr p, bool withLengths, bool withNames,
-                        bool /*withLikelihood*/, bool rellTree, bool finalOutput,
-                        const analysisDef& adef, int perGene, bool branchLabelSupport,
-                        bool printSHSupport) {
-  assert(rellTree + branchLabelSupport + printSHSupport <= 1);
-  TreeText text(tr,
-                {withLengths, withNames, rellTree, branchLabelSupport, printSHSupport, perGene});
-  if (finalOutput && adef.outgroupGiven) return text.Rooted(OutgroupOrFirst(tr)->back);
+std::string Tree2String(const treeInstance& tr, nodeptr p, const NewickStyle& style) {
+  assert(style.rellTree + style.branchLabelSupport + style.printSHSupport <= 1);
+  TreeText text(tr, style);
+  if (style.finalOutput && !tr.outgroupNumbers.empty()) {
+    return text.Rooted(OutgroupOrFirst(tr)->back);
+  }
   return text.Unrooted(p);
 }
 
@@ -147,7 +140,7 @@ void printTreePerGene(const treeInstance& tr, const analysisDef& adef, const std
   for (int i = 0; i < tr.numBranches; ++i) {
     const std::string path = fileName + ".PARTITION." + std::to_string(i);
     const std::string text =
-        Tree2String(tr, tr.start->back, true, true, false, false, true, adef, i, false, false);
+        Tree2String(tr, tr.start->back, {.withLengths = true, .finalOutput = true, .perGene = i});
     append ? AppendResult(path, text) : WriteWhole(path, text);
   }
 }

@@ -28,9 +28,7 @@ TEST_P(OutgroupTest, HoldsTheRoot) {
   tree.adef.outgroupGiven = true;
   tree.tr.outgroupNumbers = GetParam().outgroup;
   testing::internal::CaptureStdout();
-  EXPECT_EQ(Tree2String(tree.tr, tree.tr.start->back, false, true, false, false, true, tree.adef,
-                        NO_BRANCHES, false, false),
-            GetParam().written);
+  EXPECT_EQ(Tree2String(tree.tr, tree.tr.start->back, {.finalOutput = true}), GetParam().written);
   const std::string warning = testing::internal::GetCapturedStdout();
   if (GetParam().isWarned) {
     EXPECT_THAT(warning, HasSubstr("not monophyletic, using first outgroup \"B\""));
@@ -53,8 +51,8 @@ TEST(NewickWriterTest, HalvesTheBranchOfTheRoot) {
   tree.adef.outgroupGiven = true;
   tree.tr.outgroupNumbers = {2};
   for (treeNode& node : tree.tr.storage.nodes) node.z[0] = std::exp(-0.5);
-  EXPECT_EQ(Tree2String(tree.tr, tree.tr.start->back, true, true, false, false, true, tree.adef,
-                        ALL_BRANCH_SETS, false, false),
+  EXPECT_EQ(Tree2String(tree.tr, tree.tr.start->back,
+                        {.withLengths = true, .finalOutput = true, .perGene = ALL_BRANCH_SETS}),
             "((C:0.50000000000000000000,A:0.50000000000000000000):0.25000000000000000000,"
             "B:0.25000000000000000000);\n");
   EXPECT_EQ(tree.tr.nodep[2]->z[0], std::exp(-0.5));
@@ -75,9 +73,11 @@ TEST_P(SupportStyleTest, ShowsTheSupportOfInnerBranches) {
   const nodeptr inner = InnerBranches(tree.tr).front();
   inner->bInf = inner->back->bInf = &info;
   const auto& [name, rellTree, branchLabelSupport, printSHSupport, innerText, tip] = GetParam();
-  const std::string text =
-      Tree2String(tree.tr, tree.tr.start->back, false, true, false, rellTree, false, tree.adef,
-                  ALL_BRANCH_SETS, branchLabelSupport, printSHSupport);
+  const std::string text = Tree2String(tree.tr, tree.tr.start->back,
+                                       {.rellTree = rellTree,
+                                        .perGene = ALL_BRANCH_SETS,
+                                        .branchLabelSupport = branchLabelSupport,
+                                        .printSHSupport = printSHSupport});
   EXPECT_EQ(text, "(D" + tip + ",(A" + tip + ",B" + tip + ")" + innerText + ",C" + tip + ");\n");
 }
 INSTANTIATE_TEST_SUITE_P(

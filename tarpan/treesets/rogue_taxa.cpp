@@ -64,7 +64,7 @@ void pruneTaxon(treeInstance& tr, int taxon) {
   tr.start = findAnyTip(neighbour, tr.mxtips);
 }
 
-void WritePrunedTrees(treeInstance& tr, const std::string& treeSetFileName, const analysisDef& adef,
+void WritePrunedTrees(treeInstance& tr, const std::string& treeSetFileName,
                       const std::vector<int>& taxa) {
   const File input = myfopen(treeSetFileName, "r");
   const std::string path = ResultPath("prunedTrees");
@@ -72,8 +72,7 @@ void WritePrunedTrees(treeInstance& tr, const std::string& treeSetFileName, cons
   for (int i = 0; i < tr.treeCount; ++i) {
     ReadTree(input.get(), tr, false, false);
     for (const int taxon : taxa) pruneTaxon(tr, taxon);
-    const std::string text = Tree2String(tr, tr.start->back, false, true, false, false, false, adef,
-                                         NO_BRANCHES, false, false);
+    const std::string text = Tree2String(tr, tr.start->back);
     std::fputs(text.c_str(), output.get());
   }
   CloseWritten(std::move(output), path);
@@ -113,7 +112,7 @@ void computeRogueTaxa(treeInstance& tr, const std::string& treeSetFileName,
     if (dropped[taxon]) taxa.push_back(taxon);
   }
   ReportTaxa(tr, taxa);
-  if (!taxa.empty()) WritePrunedTrees(tr, treeSetFileName, adef, taxa);
+  if (!taxa.empty()) WritePrunedTrees(tr, treeSetFileName, taxa);
   printBothOpen("Total execution time: %f\n", gettime() - tr.masterTime);
 }
 

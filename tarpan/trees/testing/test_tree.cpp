@@ -43,10 +43,7 @@ void TestTree::MakeRandom(int seed) {
   makeRandomTree(tr, adef);
 }
 
-std::string TestTree::Text() const {
-  return Tree2String(tr, tr.start->back, false, true, false, false, false, adef, NO_BRANCHES, false,
-                     false);
-}
+std::string TestTree::Text() const { return Tree2String(tr, tr.start->back); }
 
 bool KeepsGroups(const treeInstance& tr, const std::set<int>& taxa,
                  const std::vector<std::set<int>>& groups) {
