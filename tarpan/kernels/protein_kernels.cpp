@@ -30,12 +30,21 @@ SIMD_CLONES int newviewGTRCATPROT(const ModelArrays& model, const Sites& sites,
                                   const UpdateTask& task, Workspace& workspace) {
   return Update<Protein, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES int newviewGTRGAMMAPROT(const ModelArrays& model, const Sites& sites,
-                                    const UpdateTask& task, Workspace& workspace) {
+SIMD_CLONES int UpdateGamma(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                            Workspace& workspace) {
+  return Update<Protein, GammaRates>(model, sites, task, workspace);
+}
+SIMD_WIDE int UpdateGammaInGroups(const ModelArrays& model, const Sites& sites,
+                                  const UpdateTask& task, Workspace& workspace) {
+  return Update<WideProtein, GammaRates>(model, sites, task, workspace);
+}
+int newviewGTRGAMMAPROT(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
+                        Workspace& workspace) {
+  static const bool isWide = common::simd::HasWideRegisters();
   if (sites.proteinModel != nullptr) {
     return newviewFlexGamma_perSite(model, sites, task, workspace);
   }
-  return Update<Protein, GammaRates>(model, sites, task, workspace);
+  return (isWide ? UpdateGammaInGroups : UpdateGamma)(model, sites, task, workspace);
 }
 SIMD_CLONES ExactSum evaluateGTRCATPROT(const ModelArrays& model, const Sites& sites,
                                         const EvaluateTask& task, Workspace& workspace) {
@@ -89,9 +98,18 @@ SIMD_CLONES void weighGAMMAPROT(const ModelArrays& model, const Sites& sites, co
                                 double branch, double* table, Workspace& workspace) {
   WeighSubtree<Protein, GammaRates>(model, sites, subtree, branch, table, workspace);
 }
-SIMD_CLONES ExactSum graftGTRGAMMAPROT(const ModelArrays& model, const Sites& sites,
-                                       const GraftTask& task, Workspace& workspace) {
+SIMD_CLONES ExactSum GraftGamma(const ModelArrays& model, const Sites& sites, const GraftTask& task,
+                                Workspace& workspace) {
   return ScoreGraft<Protein, GammaRates>(model, sites, task, workspace);
+}
+SIMD_WIDE ExactSum GraftGammaInGroups(const ModelArrays& model, const Sites& sites,
+                                      const GraftTask& task, Workspace& workspace) {
+  return ScoreGraft<WideProtein, GammaRates>(model, sites, task, workspace);
+}
+ExactSum graftGTRGAMMAPROT(const ModelArrays& model, const Sites& sites, const GraftTask& task,
+                           Workspace& workspace) {
+  static const bool isWide = common::simd::HasWideRegisters();
+  return (isWide ? GraftGammaInGroups : GraftGamma)(model, sites, task, workspace);
 }
 
 }  // namespace
