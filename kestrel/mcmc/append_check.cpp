@@ -1,18 +1,19 @@
 #include "kestrel/mcmc/append_check.hpp"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
+#include <map>
+#include <optional>
 #include <sstream>
 
 #include "common/format.hpp"
+#include "common/parse_number.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
+#include "kestrel/mcmc/analysis_notes.hpp"
+#include "kestrel/mcmc/earlier_notes.hpp"
 #include "kestrel/model/chain_trees.hpp"
-#include "kestrel/model/parameter_types.hpp"
-#include "kestrel/model_commands/prior_lines.hpp"
-#include "kestrel/records/compressed_data.hpp"
-#include "kestrel/records/model_params.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/earlier_results.hpp"
 #include "kestrel/samples/output_files.hpp"
@@ -25,74 +26,31 @@ namespace {
 using common::Format;
 using Texts = std::vector<std::string>;
 
-struct DivisionSetting {
-  const char* name;
-  std::string ModelParams::*value;
-};
-constexpr auto kDivisionSettings = std::to_array<DivisionSetting>({
-    {"nucmodel", &ModelParams::nucModel},
-    {"nst", &ModelParams::nst},
-    {"code", &ModelParams::geneticCode},
-    {"coding", &ModelParams::coding},
-    {"ploidy", &ModelParams::ploidy},
-    {"omegavar", &ModelParams::omegaVar},
-    {"rates", &ModelParams::ratesModel},
-    {"covarion", &ModelParams::covarionModel},
-    {"parsmodel", &ModelParams::parsModel},
-});
-
-// "" for a parameter that has only one.
-std::string ScaleOf(const Param& param) {
-  switch (param.paramType) {
-    case PARAM_TRATIO:
-      return SettingsOf(param).tratioFormat;
-    case PARAM_REVMAT:
-      return SettingsOf(param).revmatFormat;
-    case PARAM_RATEMULT:
-      return SettingsOf(param).ratemultFormat;
-    default:
-      return "";
-  }
-}
-
-std::string Joined(const Texts& lines) {
-  std::string text;
-  for (const std::string& line : lines) text += (text.empty() ? "" : " ") + line;
-  return text;
-}
-
-// What the prior lines leave out: how the states are weighted, or which frequencies are fixed.
-std::string StateNumbers(const ModelParams& division) {
-  const Prior prior = PriorOf(division, kStateFreqPr);
-  const bool isFixed = prior.Is(kFixed);
-  std::string text = isFixed ? " " + division.stateFreqsFixType : "";
-  if (isFixed && division.stateFreqsFixType != "User") return text;
-  for (int i = 0; i < division.nStates; ++i) text += Format(" %g", prior.numbers[i]);
-  return text;
-}
-
-// A bracket would end the comment that keeps the text.
-std::string WithoutBrackets(std::string text) {
-  std::ranges::replace(text, '[', '(');
-  std::ranges::replace(text, ']', ')');
-  return text;
-}
-
 Status RefuseDifference(const std::string& what, const std::string& before,
                         const std::string& now) {
   PrintMessage("The present settings don't give the samples that the earlier run has written:\n");
   return Refuse("   %s was %s, now it is %s\n", what.c_str(), before.c_str(), now.c_str());
 }
 
-// Only what both know: another version may keep other settings.
-Status CompareNotes(const Texts& before, const Texts& now) {
-  for (const std::string& setting : before) {
-    const std::size_t nameEnd = setting.find(": ");
-    const std::string name = setting.substr(0, nameEnd);
-    const auto same = std::ranges::find_if(
-        now, [&](const std::string& other) { return other.starts_with(name + ": "); });
-    if (same == now.end() || *same == setting) continue;
-    return RefuseDifference(name, setting.substr(nameEnd + 2), same->substr(nameEnd + 2));
+// The values of notes by their names.
+using NoteTable = std::map<std::string, std::string>;
+NoteTable TableOf(const Texts& notes) {
+  NoteTable table;
+  for (const std::string& note : notes) {
+    const std::size_t nameEnd = note.find(": ");
+    if (nameEnd != std::string::npos) table[note.substr(0, nameEnd)] = note.substr(nameEnd + 2);
+  }
+  return table;
+}
+
+// Only what both know: another version may keep other notes.
+Status CompareNotes(const NoteTable& before, const Texts& now) {
+  for (const std::string& note : now) {
+    const std::size_t nameEnd = note.find(": ");
+    const auto earlier = before.find(note.substr(0, nameEnd));
+    const std::string value = note.substr(nameEnd + 2);
+    if (earlier == before.end() || earlier->second == value) continue;
+    return RefuseDifference(earlier->first, earlier->second, value);
   }
   return NO_ERROR;
 }
@@ -140,22 +98,22 @@ Texts TaxaIn(const std::string& fileName) {
   return TaxaOf(table);
 }
 
-Status CompareFiles(int run) {
-  const std::string& base = chainParams.chainFileName;
-  const std::string parameters = ParameterFileName(base, run, chainParams.numRuns);
-  const Texts columns = SplitAtTabs(LastHeader(parameters));
+Status CompareColumns(int run) {
+  const std::string name = ParameterFileName(chainParams.chainFileName, run, chainParams.numRuns);
+  const Texts columns = SplitAtTabs(LastHeader(name));
   std::string header = SampleHeader(InitPrintParams());
   header.pop_back();
-  if (!columns.empty() && CompareLists("In file \"" + parameters + "\", column", columns,
-                                       SplitAtTabs(header)) != NO_ERROR) {
-    return ERROR;
-  }
+  if (columns.empty()) return NO_ERROR;  // a missing file is reported when it is opened
+  return CompareLists("In file \"" + name + "\", column", columns, SplitAtTabs(header));
+}
+
+Status CompareTaxa(int run) {
   const std::vector<const Param*> trees = PrintedTrees();
   for (int i = 0; i < std::ssize(trees); ++i) {
-    const std::string name =
-        TreeFileName(base, i, static_cast<int>(trees.size()), run, chainParams.numRuns);
+    const std::string name = TreeFileName(chainParams.chainFileName, i,
+                                          static_cast<int>(trees.size()), run, chainParams.numRuns);
     const Texts taxa = TaxaIn(name);
-    if (taxa.empty()) continue;  // a missing file is reported when it is opened
+    if (taxa.empty()) continue;
     if (CompareLists("In file \"" + name + "\", taxon", taxa, TaxaOf(TreeFileHeader(*trees[i]))) !=
         NO_ERROR) {
       return ERROR;
@@ -164,35 +122,61 @@ Status CompareFiles(int run) {
   return NO_ERROR;
 }
 
-}  // namespace
-
-std::vector<std::string> DescribeSamples() {
-  Texts notes = {Format("number of characters: %d", compressedData.numLocalChar)};
-  for (std::size_t division = 0; division < modelParams.size(); ++division) {
-    for (const DivisionSetting& setting : kDivisionSettings) {
-      notes.push_back(Format("%s of division %zu: %s", setting.name, division + 1,
-                             (modelParams[division].*setting.value).c_str()));
-    }
+// Process 0 reads the files.
+Status CompareFiles(Status (*compare)(int run)) {
+  for (int run = 0; IsRoot() && run < chainParams.numRuns; ++run) {
+    if (compare(run) != NO_ERROR) return ERROR;
   }
-  for (const Param& param : params) {
-    notes.push_back("prior of " + param.name + ": " + Joined(PriorLines(param)) +
-                    (param.paramType == PARAM_STATEFREQ ? StateNumbers(SettingsOf(param)) : ""));
-    if (const std::string scale = ScaleOf(param); HasColumns(param) && !scale.empty()) {
-      notes.push_back("scale of " + param.name + ": " + scale);
-    }
-  }
-  for (const Param* tree : PrintedTrees()) {
-    notes.push_back(Format("branch lengths of tree %d: %s", tree->treeIndex + 1,
-                           tree->paramType == PARAM_TOPOLOGY ? "No" : "Yes"));
-  }
-  for (std::string& note : notes) note = WithoutBrackets(note);
-  return notes;
+  return NO_ERROR;
 }
 
+}  // namespace
+
 Status CompareWithEarlier(const CheckPointInfo& earlier) {
-  if (CompareNotes(earlier.notes, DescribeSamples()) != NO_ERROR) return ERROR;
-  for (int run = 0; IsRoot() && run < chainParams.numRuns; ++run) {
-    if (CompareFiles(run) != NO_ERROR) return ERROR;
+  if (earlier.isSS != chainParams.isSS) {
+    const auto name = [](bool isSS) { return isSS ? "ss" : "mcmc"; };
+    return RefuseDifference("the command", name(earlier.isSS), name(chainParams.isSS));
+  }
+  if (CompareFiles(CompareTaxa) != NO_ERROR) return ERROR;
+  const NoteTable notes = TableOf(earlier.notes);
+  if (CompareNotes(notes, DescribeAnalysis()) != NO_ERROR) return ERROR;
+  if (CompareNotes(notes, EarlierNotes()) != NO_ERROR) return ERROR;
+  return CompareFiles(CompareColumns);
+}
+
+std::string Score::Note() const { return name + ": " + Format("%.6f", value); }
+
+std::vector<Score> ScoresOf(const ActiveRun& run) {
+  const int numRuns = chainParams.numRuns;
+  std::vector<KesFlt> values(2 * numRuns);
+  for (std::size_t slot = 0; slot < run.chains.size(); ++slot) {
+    const int id = chainStates.chainId[slot];
+    if (id % chainParams.numChains != 0) continue;
+    const int place = 2 * (id / chainParams.numChains);
+    values[place] = run.chains[slot].curLnL;
+    values[place + 1] = run.chains[slot].curLnPr;
+  }
+  SumToRoot(values);
+  std::vector<Score> scores;
+  for (int i = 0; i < numRuns; ++i) {
+    const std::string ofRun = Format(" of the saved state of run %d", i + 1);
+    scores.push_back({"ln likelihood" + ofRun, values[2 * i]});
+    scores.push_back({"ln prior" + ofRun, values[2 * i + 1]});
+  }
+  return scores;
+}
+
+Status CompareScores(const CheckPointInfo& earlier, const ActiveRun& run) {
+  NoteTable notes = TableOf(earlier.notes);
+  for (const Score& score : ScoresOf(run)) {
+    const std::string& before = notes[score.name];
+    const std::optional<KesFlt> value = common::ParseNumber<KesFlt>(before);
+    if (!IsRoot() || !value) continue;
+    // Another processor or a library may round otherwise.
+    const KesFlt tolerance = 0.01 + 1e-5 * std::abs(*value);
+    if (std::abs(*value - score.value) > tolerance) {
+      return RefuseDifference(score.name, before, Format("%.6f", score.value));
+    }
   }
   return NO_ERROR;
 }

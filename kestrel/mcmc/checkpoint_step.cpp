@@ -1,8 +1,7 @@
 #include "kestrel/mcmc/checkpoint_step.hpp"
 
-#include <vector>
-
 #include "kestrel/base/processes.hpp"
+#include "kestrel/mcmc/analysis_notes.hpp"
 #include "kestrel/mcmc/append_check.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/checkpoint.hpp"
@@ -15,8 +14,11 @@ bool CheckpointStep::IsDue(int generation) const {
 
 Status CheckpointStep::Run(int generation) {
   if (AnyFailed(FlushRunFiles(files_) != NO_ERROR)) return ERROR;
+  if (analysisNotes_.empty()) analysisNotes_ = DescribeAnalysis();
+  std::vector<std::string> notes = analysisNotes_;
+  for (const Score& score : ScoresOf(run_)) notes.push_back(score.Note());
   return PrintCheckPoint(generation, steps_ == nullptr ? std::vector<KesFlt>() : steps_->StepSums(),
-                         DescribeSamples());
+                         notes);
 }
 
 }  // namespace kestrel

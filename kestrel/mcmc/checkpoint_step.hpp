@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "kestrel/mcmc/run_loop.hpp"
 #include "kestrel/mcmc/stepping_stone.hpp"
 #include "kestrel/samples/output_files.hpp"
@@ -10,7 +13,8 @@ namespace kestrel {
 class CheckpointStep : public RunService {
  public:
   // `steps` is null outside of stepping-stone runs.
-  CheckpointStep(RunFiles& files, const SteppingStones* steps) : files_(files), steps_(steps) {}
+  CheckpointStep(const ActiveRun& run, RunFiles& files, const SteppingStones* steps)
+      : run_(run), files_(files), steps_(steps) {}
 
   bool IsDue(int generation) const override;
   Status Run(int generation) override;
@@ -19,8 +23,10 @@ class CheckpointStep : public RunService {
   }
 
  private:
+  const ActiveRun& run_;
   RunFiles& files_;
   const SteppingStones* steps_;
+  std::vector<std::string> analysisNotes_;  // the same at every checkpoint
 };
 
 }  // namespace kestrel

@@ -133,33 +133,92 @@ TEST_F(McmcTest, GoesOnFromACheckpoint) {
 }
 
 struct AppendCase {
-  std::string name, settings, difference;
+  std::string name, before, after;
+  std::string difference = {};  // none where the run goes on
 };
-class AppendedSettingsTest : public McmcTest, public testing::WithParamInterface<AppendCase> {};
+std::string NameOf(const testing::TestParamInfo<AppendCase>& test) { return test.param.name; }
+
+class AppendedSettingsTest : public McmcTest, public testing::WithParamInterface<AppendCase> {
+ protected:
+  void SetUp() override {
+    Run("constraint close negative = ape bat;\nconstraint far negative = ape elk;\nbegin trees;\n"
+        "tree one = ((1,2),(3,4),5);\ntree other = (5,(4,3),(2,1));\ntree third = ((1,3),(2,4),5);\n"
+        "end;\n" +
+        GetParam().before + "\nmcmc checkfreq=500;");
+    Run("mcmcp append=yes ngen=1500;\n" + GetParam().after);
+  }
+};
 
 TEST_P(AppendedSettingsTest, MustGiveTheSamplesOfTheFiles) {
-  Run("lset nst=6;\nmcmc checkfreq=500;");
   const std::string samples = Read("walk.p");
-  Run("mcmcp append=yes ngen=1500;\n" + GetParam().settings);
   EXPECT_EQ(Execute("mcmc;"), ERROR);
   EXPECT_THAT(printed, HasSubstr("   The present settings don't give the samples that the earlier "
                                  "run has written:\n      " +
-                                 GetParam().difference + "\n"));
+                                 GetParam().difference));
   EXPECT_EQ(Read("walk.p"), samples);
   EXPECT_FALSE(Exists("walk.p~"));
 }
+const char* const kDates =
+    "prset brlenspr=clock:uniform nodeagepr=calibrated clockratepr=normal(0.1,0.05);";
 INSTANTIATE_TEST_SUITE_P(
     Differences, AppendedSettingsTest,
-    testing::Values(AppendCase{"Scale", "report revmat=ratio;",
-                               "scale of Revmat was Dirichlet, now it is Ratio"},
-                    AppendCase{"Prior", "prset brlenspr=unconstrained:exp(1);",
-                               "prior of V was Unconstrained:Exponential(10.0), now it is "
-                               "Unconstrained:Exponential(1.0)"},
-                    AppendCase{"StatePrior", "prset statefreqpr=dirichlet(9,9,9,9);",
-                               "prior of Pi was Dirichlet 1 1 1 1, now it is Dirichlet 9 9 9 9"},
-                    AppendCase{"Taxa", "delete 2;",
-                               "In file \"walk.t\", taxon 2 was bat, now it is cat"}),
-    [](const auto& test) { return test.param.name; });
+    testing::Values(
+        AppendCase{"Scale", "lset nst=6;", "report revmat=ratio;",
+                   "report revmat in division 1 was Dirichlet, now it is Ratio\n"},
+        AppendCase{"LastDigit", "", "prset brlenspr=unconstrained:exp(10.0001);",
+                   "brlenspr in division 1 was Unconstrained:Exponential(10), now it is "
+                   "Unconstrained:Exponential(10.0001)\n"},
+        AppendCase{"Categories", "lset rates=gamma;", "lset ngammacat=5;",
+                   "ngammacat in division 1 was 4, now it is 5\n"},
+        AppendCase{"Taxa", "", "delete 2;", "In file \"walk.t\", taxon 2 was bat, now it is cat\n"},
+        AppendCase{"Characters", "exclude 1;", "include 1;\nexclude 2;",
+                   "characters in division 1 was 9 with content "},
+        AppendCase{"Constraint", "prset topologypr=constraints(close);",
+                   "prset topologypr=constraints(far);",
+                   "topologypr in division 1 was Constraints negative(ape bat), now it is "
+                   "Constraints negative(ape elk)\n"},
+        AppendCase{
+            "Tree", "prset topologypr=fixed(one);", "prset topologypr=fixed(third);",
+            "topologypr in division 1 was Fixed (bat,((cat,dog),elk),ape), now it is Fixed "},
+        AppendCase{"Date", std::string("calibrate ape=fixed(1);\n") + kDates,
+                   "calibrate ape=fixed(1.001);",
+                   "nodeagepr in division 1 was Calibrated ape=Fixed(1), now it is Calibrated "
+                   "ape=Fixed(1.001)\n"},
+        AppendCase{"Links",
+                   "partition thirds = 3: 1-3, 4-6, 7-10;\nset partition=thirds;\n"
+                   "unlink brlens=(all);\nlink brlens=(1,2);",
+                   "unlink brlens=(all);\nlink brlens=(2,3);",
+                   "sampled parameters was Pi{all} Tau{all} V{1,2} V{3}, now it is Pi{all} "
+                   "Tau{all} V{1} V{2,3}\n"},
+        AppendCase{"Prior", "", "mcmcp data=no;", "mcmc data was Yes, now it is No\n"}),
+    NameOf);
+
+class FreeSettingsTest : public AppendedSettingsTest {};
+
+TEST_P(FreeSettingsTest, DontKeepARunFromGoingOn) {
+  Run("mcmc;");
+  EXPECT_EQ(Column("walk.p", 0).back(), "1500");
+}
+INSTANTIATE_TEST_SUITE_P(
+    WithoutEffect, FreeSettingsTest,
+    testing::Values(
+        AppendCase{"UnusedPriors", "", "prset shapepr=exp(3) treeagepr=exp(2) sampleprob=0.5;"},
+        AppendCase{"UnusedModel", "", "lset ngammacat=8 code=vertmt ploidy=haploid;"},
+        AppendCase{"SameTree", "prset topologypr=fixed(one);", "prset topologypr=fixed(other);"},
+        AppendCase{"Outgroup", "", "outgroup cat;"}),
+    NameOf);
+
+// Nothing that has a name is different, but the likelihood is.
+TEST_F(McmcTest, AppendsOnlyToAStateThatIsAsProbableAsItWas) {
+  Run("mcmc checkfreq=500;");
+  std::string checkpoint = Read("walk.ckp");
+  const std::string name = "ln likelihood of the saved state of run 1";
+  checkpoint.insert(checkpoint.find(name) + name.size() + 3, "1");  // behind the ": -"
+  Write("walk.ckp", checkpoint);
+  EXPECT_EQ(Execute("mcmc append=yes ngen=1500;"), ERROR);
+  EXPECT_THAT(printed, HasSubstr(name + " was -1"));
+  EXPECT_FALSE(Exists("walk.p~"));
+}
 
 // Those of earlier versions have no notes: the headings of the files must do.
 TEST_F(McmcTest, GoesOnFromACheckpointWithoutNotes) {

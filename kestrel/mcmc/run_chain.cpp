@@ -9,6 +9,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/mcmc/append_check.hpp"
 #include "kestrel/mcmc/chain_distribution.hpp"
 #include "kestrel/mcmc/checkpoint_step.hpp"
 #include "kestrel/mcmc/diagnostic_step.hpp"
@@ -108,7 +109,7 @@ Status AddServices(RunParts& parts, const CheckPointInfo& earlier, Seed& seed) {
   } else {
     Add(services, std::make_unique<RunEnd>(run));
   }
-  Add(services, std::make_unique<CheckpointStep>(parts.files, parts.steps));
+  Add(services, std::make_unique<CheckpointStep>(run, parts.files, parts.steps));
   return NO_ERROR;
 }
 
@@ -158,6 +159,7 @@ Status RunChain(const CheckPointInfo& earlier, Seed& seed) {
   RunParts parts;
   parts.run.generation = earlier.generation;
   StartChains(parts.run);
+  if (AnyFailed(CompareScores(earlier, parts.run) != NO_ERROR)) return ERROR;
   Status status = RunFromStartToEnd(parts, earlier, seed);
   if (CloseKSPrintFiles(parts.files) != NO_ERROR) status = ERROR;
   ResetChainIds();

@@ -12,6 +12,7 @@
 #include "kestrel/base/processes.hpp"
 #include "kestrel/base/summary_statistics.hpp"
 #include "kestrel/mcmc/step_powers.hpp"
+#include "kestrel/mcmc/step_schedule.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/text_plots.hpp"
@@ -42,27 +43,7 @@ class LnSum {
   KesFlt sum_ = 0.0;  // in units of the largest number
 };
 
-// In generations.
-struct Schedule {
-  int initial = 0;  // burn-in before the first step
-  int length = 0;   // of a step
-  int burnin = 0;   // at the start of each step
-
-  int EndOf(int step) const { return initial + step * length; }  // steps count from 1
-};
-
-// Every step has the same number of samples.
-Schedule MakeSchedule() {
-  const int sampleFreq = chainParams.sampleFreq;
-  const int initial = sampleFreq * chainParams.burninSS;
-  const int samples = (chainParams.numGen - initial) / chainParams.numStepsSS / sampleFreq;
-  const int burnin = chainParams.stepRelativeBurninSS
-                         ? static_cast<int>(samples * chainParams.burninFrac)
-                         : std::min(chainParams.burnin, samples);
-  return {initial, samples * sampleFreq, burnin * sampleFreq};
-}
-
-void PrintSchedule(const Schedule& schedule, int requested) {
+void PrintSchedule(const StepSchedule& schedule, int requested) {
   const int sampleFreq = chainParams.sampleFreq;
   KestrelPrint("\n");
   PrintMessage("Starting stepping-stone sampling to estimate marginal likelihood.         \n");
@@ -115,7 +96,7 @@ std::string Header() {
 
 class Stones : public SteppingStones {
  public:
-  Stones(ActiveRun& run, DiagnosticStep& diagnostics, RunFiles& files, const Schedule& schedule)
+  Stones(ActiveRun& run, DiagnosticStep& diagnostics, RunFiles& files, const StepSchedule& schedule)
       : run_(run),
         diagnostics_(diagnostics),
         files_(files),
@@ -278,7 +259,7 @@ class Stones : public SteppingStones {
   ActiveRun& run_;
   DiagnosticStep& diagnostics_;
   RunFiles& files_;
-  Schedule schedule_;
+  StepSchedule schedule_;
   int step_ = 0;
   KesFlt difference_ = 0.0;  // of the powers, which the step bridges
   std::vector<LnSum> sums_;  // [run] of likelihood ^ difference, while the cold chain was here
@@ -297,7 +278,7 @@ void RefuseShortSteps() {
 std::unique_ptr<SteppingStones> PlanSteps(ActiveRun& run, DiagnosticStep& diagnostics,
                                           RunFiles& files, const std::vector<KesFlt>& stepSums) {
   const int requested = chainParams.numGen;
-  const Schedule schedule = MakeSchedule();
+  const StepSchedule schedule = MakeSchedule();
   chainParams.numGen = schedule.EndOf(chainParams.numStepsSS);
   PrintSchedule(schedule, requested);
   if (schedule.length == schedule.burnin) {

@@ -31,21 +31,17 @@ void DefineM10(Param& param) {
 void DefineOmega(Param& param) {
   const ModelParams& settings = SettingsOf(param);
   if (settings.omegaVar == "Equal") return DefineValue(param);
-  std::vector<const PriorRow*> priors;
   if (settings.omegaVar == "Ny98") {
     param.paramId = kOmegaNy98;
-    priors = {&kNy98Omega1Pr, &kNy98Omega3Pr, &kCodonCatFreqPr};
     DefineClasses(param, 3, {"omega(-)", "omega(N)", "omega(+)", "pi(-)", "pi(N)", "pi(+)"});
   } else if (settings.omegaVar == "M3") {
     param.paramId = kOmegaM3;
-    priors = {&kM3OmegaPr, &kCodonCatFreqPr};
     DefineClasses(param, 3, {"omega(1)", "omega(2)", "omega(3)", "pi(1)", "pi(2)", "pi(3)"});
   } else {
     param.paramId = kOmegaM10;
-    priors = {&kM10BetaPr, &kM10GammaPr, &kCodonCatFreqPr};
     DefineM10(param);
   }
-  for (const PriorRow* row : priors) {
+  for (const PriorRow* row : PriorRowsOf(param)) {
     const Prior prior = PriorOf(settings, *row);
     param.paramId += prior.form->id;
     param.printParam = param.printParam || !prior.Is(kFixed);

@@ -52,6 +52,21 @@ std::vector<int> CategoryCounts(const Param& param) {
 
 Prior PriorOf(const Param& param) { return PriorOf(SettingsOf(param), *DefinitionOf(param).prior); }
 
+std::vector<const PriorRow*> PriorRowsOf(const Param& param) {
+  const ModelParams& settings = SettingsOf(param);
+  if (param.paramType == PARAM_REVMAT) {
+    if (ModelOf(param).dataType == PROTEIN) return {&kAaRevMatPr};
+    return {settings.nst == "Mixed" ? &kRevRatePr : &kRevMatPr};
+  }
+  if (param.paramType == PARAM_OMEGA) {
+    if (settings.omegaVar == "Ny98") return {&kNy98Omega1Pr, &kNy98Omega3Pr, &kCodonCatFreqPr};
+    if (settings.omegaVar == "M3") return {&kM3OmegaPr, &kCodonCatFreqPr};
+    if (settings.omegaVar == "M10") return {&kM10BetaPr, &kM10GammaPr, &kCodonCatFreqPr};
+  }
+  const PriorRow* const own = DefinitionOf(param).prior;
+  return own == nullptr ? std::vector<const PriorRow*>() : std::vector{own};
+}
+
 void SetPrior(Param& param, const Prior& prior) {
   param.paramId = prior.form->id;
   param.printParam = !prior.Is(kFixed);

@@ -77,6 +77,10 @@ std::vector<int> CategoryCounts(const Param& param);
 // The prior that the definition names, as the settings have it.
 Prior PriorOf(const Param& param);
 
+// The rows of prset that make up the prior of a parameter's values. None where it isn't a matter of
+// numbers alone: for trees, state frequencies and rate multipliers.
+std::vector<const PriorRow*> PriorRowsOf(const Param& param);
+
 // Takes the id of the prior's form, and the bounds of a uniform one for the values. What is fixed
 // isn't printed.
 void SetPrior(Param& param, const Prior& prior);

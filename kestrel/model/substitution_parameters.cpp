@@ -42,7 +42,7 @@ void DefineRevMat(Param& param) {
     param.paramHeader.insert(param.paramHeader.end(), {"gtrsubmodel", "k_revmat"});
     return;
   }
-  SetPrior(param, PriorOf(settings, isProtein ? kAaRevMatPr : kRevMatPr));
+  SetPrior(param, PriorOf(settings, *PriorRowsOf(param)[0]));
 }
 
 Status StartRevMat(const Param& param, const ParamRow& row, Seed& /*seed*/) {
@@ -50,8 +50,7 @@ Status StartRevMat(const Param& param, const ParamRow& row, Seed& /*seed*/) {
   std::ranges::fill(row.intValues, 0);  // all rates in one group
   std::ranges::fill(row.values, 1.0);
   if (param.paramId == kRevmatFixed) {
-    const PriorRow& prior = param.nValues == 6 ? kRevMatPr : kAaRevMatPr;
-    std::ranges::copy(PriorOf(settings, prior).numbers, row.values.begin());
+    std::ranges::copy(PriorOf(settings, *PriorRowsOf(param)[0]).numbers, row.values.begin());
   }
   const KesFlt sum = std::accumulate(row.values.begin(), row.values.end(), KesFlt{0.0});
   for (KesFlt& rate : row.values) rate /= sum;

@@ -179,17 +179,20 @@ std::string Propset() {
   return text.empty() ? text : "\tpropset\n" + text + "\t;\n";
 }
 
+constexpr std::string_view kStepSums = "[SsAcumulators:";
 constexpr std::string_view kNote = "[note ";
 
 std::string Heading(int generation, const std::vector<KesFlt>& stepSums,
                     const std::vector<std::string>& notes) {
   std::string text =
       Format("#NEXUS\n[run stamp:%s]\n[generation: %d]\n", stamp.c_str(), generation);
+  if (chainParams.isSS) {
+    text += std::string(kStepSums);
+    for (const KesFlt sum : stepSums) text += Format(" %.4f", sum);
+    text += "]\n";
+  }
   for (const std::string& note : notes) text += std::string(kNote) + note + "]\n";
-  if (!chainParams.isSS) return text;
-  text += "[SsAcumulators:";
-  for (const KesFlt sum : stepSums) text += Format(" %.4f", sum);
-  return text + "]\n";
+  return text;
 }
 
 Status Save(const std::string& text) {
@@ -257,8 +260,9 @@ Status ReadCheckPointInfo(const std::string& fileName, CheckPointInfo& info) {
   const std::vector<KesFlt> generation = NumbersAfter("[generation:", heading);
   if (!generation.empty()) info.generation = static_cast<int>(generation[0]);
   info.notes = NotesIn(heading);
-  if (!chainParams.isSS) return NO_ERROR;
-  info.stepSums = NumbersAfter("[SsAcumulators:", heading);
+  info.isSS = heading.find(kStepSums) != std::string::npos;
+  if (!chainParams.isSS || !info.isSS) return NO_ERROR;
+  info.stepSums = NumbersAfter(kStepSums, heading);
   if (info.stepSums.empty()) {
     return Refuse("Error: Reading SsAcumulators from .ckp file fails.\n");
   }

@@ -16,6 +16,7 @@ Status PrintCheckPoint(int generation, const std::vector<KesFlt>& stepSums,
 // What an appended run needs to know beside the commands.
 struct CheckPointInfo {
   int generation = 0;
+  bool isSS = NO;  // a stepping-stone run saved it
   std::vector<KesFlt> stepSums;
   std::vector<std::string> notes;  // none when an older version saved the state
 };

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace kestrel {
+
+// What an analysis is made of, as "name: value": everything that decides which distribution its
+// samples come from. Settings without effect don't show. Checkpoints keep these notes, so that no
+// run is continued with other settings.
+std::vector<std::string> DescribeAnalysis();
+
+}  // namespace kestrel
