@@ -191,12 +191,19 @@ std::string TreeFileName(const std::string& baseName, int tree, int numTrees, in
          (numRuns > 1 ? Format(".run%d.t", run + 1) : ".t");
 }
 
+void SetComparedFiles(int numTrees) {
+  const std::string& base = chainParams.chainFileName;
+  const int numRuns = chainParams.numRuns;
+  comptreeParams.filename1 = TreeFileName(base, 0, numTrees, 0, numRuns);
+  comptreeParams.filename2 = TreeFileName(base, 0, numTrees, numRuns > 1 ? 1 : 0, numRuns);
+}
+
 void SetFileNames() {
   const std::string& base = chainParams.chainFileName;
   const int numRuns = chainParams.numRuns;
   sumtParams.sumtFileName = sumtParams.sumtOutfile = base;
   sumpParams.fileName = sumpParams.outputName = base;
-  comptreeParams.filename1 = comptreeParams.filename2 = TreeFileName(base, 0, 1, 0, numRuns);
+  SetComparedFiles(1);
   comptreeParams.outputName = base;
   plotParams.fileName = ParameterFileName(base, 0, numRuns);
   PrintMessage("Setting chain output file names to \"%s%s.<p/t>\"\n", base.c_str(),

@@ -17,6 +17,8 @@ void GetStamp();           // draws a new one
 std::string ParameterFileName(const std::string& baseName, int run, int numRuns);
 std::string TreeFileName(const std::string& baseName, int tree, int numTrees, int run, int numRuns);
 
+// The comparetree command compares the first two runs, if there are two.
+void SetComparedFiles(int numTrees);
 void SetFileNames();  // the summaries read the files of chainParams.chainFileName
 
 // Opens an output file for writing; asks before it replaces one, as the settings say. Process 0

@@ -45,7 +45,8 @@ TEST_F(OutputFilesTest, SummariesFollowTheNameOfTheRun) {
   SetFileNames();
   EXPECT_EQ(sumpParams.outputName, "b");
   EXPECT_EQ(sumtParams.sumtFileName, "b");
-  EXPECT_EQ(comptreeParams.filename2, "b.run1.t");
+  EXPECT_EQ(comptreeParams.filename1, "b.run1.t");
+  EXPECT_EQ(comptreeParams.filename2, "b.run2.t");
   EXPECT_EQ(comptreeParams.outputName, "b");
   EXPECT_EQ(plotParams.fileName, "b.run1.p");
 }

@@ -6,9 +6,11 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/samples/output_files.hpp"
 #include "kestrel/samples/text_plots.hpp"
 #include "kestrel/summary/parameter_tables.hpp"
 #include "kestrel/summary/run_samples.hpp"
+#include "kestrel/summary/sample_origin.hpp"
 #include "kestrel/summary/summary_options.hpp"
 
 namespace kestrel {
@@ -111,6 +113,9 @@ Status DoSump() {
   PrintSummarizedFiles(sumpParams.numRuns);
   PrintMessage("Writing summary statistics to file %s.pstat\n", sumpParams.outputName.c_str());
   PrintBurnin();
+  const std::string firstFile = ParameterFileName(sumpParams.fileName, 0, sumpParams.numRuns);
+  if (RefuseStepSamples(sumpParams.fileName, firstFile) != NO_ERROR) return ERROR;
+  TellOfNewerSamples(sumpParams.fileName, firstFile);
   RunSamples runs;
   if (ReadRunSamples(sumpParams.numRuns, Burnin::kAsSet, runs) != NO_ERROR) return ERROR;
   const ParameterSamples& samples = runs.samples;

@@ -5,7 +5,9 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/samples/output_files.hpp"
 #include "kestrel/summary/run_samples.hpp"
+#include "kestrel/summary/sample_origin.hpp"
 #include "kestrel/summary/stepping_stone_report.hpp"
 #include "kestrel/summary/summary_options.hpp"
 #include "kestrel/summary/sumss_menu.hpp"
@@ -84,6 +86,9 @@ Status DoSumSs() {
   if (!IsRoot()) return NO_ERROR;
   PrintSummarizedFiles(sumssParams.numRuns);
   PrintBurnin();
+  const std::string firstFile = ParameterFileName(sumpParams.fileName, 0, sumssParams.numRuns);
+  if (CompareWithSteps(sumpParams.fileName, firstFile) != NO_ERROR) return ERROR;
+  TellOfNewerSamples(sumpParams.fileName, firstFile);
   RunSamples runs;
   if (ReadRunSamples(sumssParams.numRuns, Burnin::kNone, runs) != NO_ERROR) return ERROR;
   Steps steps;

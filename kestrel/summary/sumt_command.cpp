@@ -16,6 +16,7 @@
 #include "kestrel/samples/output_files.hpp"
 #include "kestrel/samples/tree_files.hpp"
 #include "kestrel/summary/consensus_trees.hpp"
+#include "kestrel/summary/sample_origin.hpp"
 #include "kestrel/summary/split_statistics.hpp"
 #include "kestrel/summary/summary_options.hpp"
 #include "kestrel/summary/sumt_files.hpp"
@@ -41,6 +42,10 @@ Status OpenTreeFiles(int treeNo, std::vector<TreeFile>& files) {
   for (int run = 0; run < numRuns; ++run) {
     TreeFile& file = files.emplace_back();
     const std::string name = TreeFileName(sumtParams.sumtFileName, treeNo, numTrees, run, numRuns);
+    if (run == 0) {
+      if (RefuseStepSamples(sumtParams.sumtFileName, name) != NO_ERROR) return ERROR;
+      if (treeNo == 0) TellOfNewerSamples(sumtParams.sumtFileName, name);
+    }
     if (file.Open(name) != NO_ERROR) return ERROR;
     const int count = file.NumTrees();
     if (count != files[0].NumTrees()) {
