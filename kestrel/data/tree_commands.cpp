@@ -9,6 +9,9 @@
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/language/tree_reader.hpp"
+#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/model_params.hpp"
+#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/records/user_trees.hpp"
 #include "kestrel/trees/consensus_drawings.hpp"
@@ -45,6 +48,16 @@ Status AddName(std::vector<std::string>& names, const std::string& name) {
   }
   names.push_back(name);
   return NO_ERROR;
+}
+
+// Whether a division's trees are fixed to this one.
+bool IsInUse(int tree) {
+  return std::ranges::any_of(modelParams, [tree](const ModelParams& settings) {
+    const bool hasFixedLengths = settings.brlensPr == "Fixed" ||
+                                 (settings.brlensPr == "Clock" && settings.clockPrior == "Fixed");
+    return (settings.topologyPr == "Fixed" && settings.topologyFix == tree) ||
+           (hasFixedLengths && settings.brlensFix == tree);
+  });
 }
 
 }  // namespace
@@ -123,6 +136,9 @@ Status DoTree() {
   PrintMessage("Successfully read tree '%s'\n", name.c_str());
   if (former != userTree.end()) {
     *former = std::move(definition.tree);
+    // A run that is continued has been set up already.
+    const bool isOutOfDate = IsInUse(static_cast<int>(former - userTree.begin()));
+    if (isOutOfDate && !chainParams.isResuming) analysis.setUpAnalysisSuccess = NO;
   } else {
     userTree.push_back(std::move(definition.tree));
   }

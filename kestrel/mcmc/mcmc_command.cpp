@@ -39,9 +39,7 @@ void TellSummaries() {
   sumpParams.numRuns = sumtParams.numRuns = sumssParams.numRuns = chainParams.numRuns;
   if (chainParams.fileNameChanged) SetFileNames();
   chainParams.fileNameChanged = NO;
-  comptreeParams.filename1 = comptreeParams.filename2 =
-      TreeFileName(chainParams.chainFileName, 0, static_cast<int>(PrintedTrees().size()), 0,
-                   chainParams.numRuns);
+  SetComparedFiles(static_cast<int>(PrintedTrees().size()));
 }
 
 Status DistributeChains() {
@@ -106,6 +104,7 @@ Status RunAnalysis() {
   if (RunChain(earlier, seed) != NO_ERROR) return ERROR;
   analysis.hasStartValues = NO;
   analysis.hasRun = YES;
+  analysis.isOlderThanSeed = NO;
   settings.globalSeed = SeedOfRoot(seed);
   return NO_ERROR;
 }

@@ -1,6 +1,7 @@
 #include "kestrel/mcmc/mcmc_command.hpp"
 
 #include <algorithm>
+#include <regex>
 #include <sstream>
 
 #include <gmock/gmock.h>
@@ -130,6 +131,52 @@ TEST_F(McmcTest, GoesOnFromACheckpoint) {
   EXPECT_EQ(Execute("mcmc filename=other;"), ERROR);
   EXPECT_THAT(printed, HasSubstr("   Could not find the checkpoint file 'other.ckp'.\n"
                                  "   Make sure it is in the working directory.\n"));
+}
+
+// The topologies of the samples in the first file of trees.
+class SampledTreesTest : public McmcTest {
+ protected:
+  std::vector<std::string> Topologies() const {
+    std::vector<std::string> topologies;
+    std::istringstream lines(Read("walk.t"));
+    for (std::string line; std::getline(lines, line);) {
+      if (!line.starts_with("   tree gen.")) continue;
+      topologies.push_back(
+          std::regex_replace(line.substr(line.find('(')), std::regex(":[^,)]+"), ""));
+    }
+    return topologies;
+  }
+};
+
+TEST_F(SampledTreesTest, AFixedTopologyFollowsTheTreeThatIsReadAgain) {
+  Run("begin trees;\ntree t = ((1,2),(3,4),5);\ntree u = ((1,2),(3,4),5);\nend;\n"
+      "prset topologypr=fixed(t);\nmcmc;");
+  const std::string former = Topologies().back();
+  Run("begin trees;\ntree u = ((1,3),(2,4),5);\nend;");
+  EXPECT_TRUE(analysis.hasRun) << "the tree isn't in use";
+  Run("begin trees;\ntree t = ((1,3),(2,4),5);\nend;\nmcmc;");
+  EXPECT_NE(Topologies().back(), former);
+}
+
+// Two analyses that were set up by different seeds.
+TEST_F(SampledTreesTest, ASeedThatIsSetLaterDecidesAboutTheStart) {
+  const std::string analysis = "prset brlenspr=clock:uniform clockvarpr=igr;\n";
+  std::vector<std::vector<std::string>> samples;
+  for (const std::string seed : {"3", "4"}) {
+    Run("set seed=" + seed + ";\n" + analysis + "set seed=7;\nmcmc;");
+    samples.push_back(Column("walk.p", 1));
+  }
+  EXPECT_EQ(samples[0], samples[1]);
+}
+
+TEST_F(SampledTreesTest, ANewSeedKeepsTheTreesThatTheUserHasSet) {
+  const std::string trees = "begin trees;\ntree t = ((1,5),(2,4),3);\nend;\n";
+  Run(trees + "startvals tau=t;\nmcmc;");
+  const std::string given = Topologies().front();
+  for (const std::string seed : {"1", "2", "3"}) {
+    Run("lset nst=1;\nstartvals tau=t;\nset seed=" + seed + ";\nmcmc;");
+    EXPECT_EQ(Topologies().front(), given);
+  }
 }
 
 struct AppendCase {

@@ -24,24 +24,34 @@
 namespace kestrel {
 namespace {
 
-Status ResetValues(Seed& seed) {
+// Whether the start state has to be drawn anew: the seed that the user has set decides about it,
+// but not about what an earlier run has left.
+bool HasOldStart() { return analysis.isOlderThanSeed && !analysis.hasRun; }
+
+Status DrawValues(Seed& seed, bool keepGiven) {
   const int numChains = chainStates.numGlobalChains;
-  PrintMessage("Resetting starting values for substitution model parameters\n");
-  if (FillNormalParams(seed, 0, numChains) != NO_ERROR) return ERROR;
-  if (chainStates.stdStateFreqs.RowSize() > 0) FillStdStateFreqs(0, numChains, seed);
+  if (FillNormalParams(seed, 0, numChains, keepGiven) != NO_ERROR) return ERROR;
+  if (chainStates.stdStateFreqs.RowSize() > 0) FillStdStateFreqs(0, numChains, seed, keepGiven);
   return NO_ERROR;
 }
 
+Status ResetValues(Seed& seed) {
+  if (chainParams.startParams != "Reset") return HasOldStart() ? DrawValues(seed, YES) : NO_ERROR;
+  PrintMessage("Resetting starting values for substitution model parameters\n");
+  return DrawValues(seed, NO);
+}
+
 Status ResetTrees(Seed& seed) {
+  const int numChains = chainStates.numGlobalChains;
   if (chainParams.startTree == "Random") {
     PrintMessage("Resetting starting trees and tree parameters\n");
-    return FillTreeParams(seed, 0, chainStates.numGlobalChains);
+    return FillTreeParams(seed, 0, numChains);
   }
   if (chainParams.startTree == "Parsimony") {
     PrintMessage("Rebuilding starting trees using random addition sequences and parsimony\n");
     return BuildParsTrees(seed);
   }
-  return NO_ERROR;
+  return HasOldStart() ? FillTreeParams(seed, 0, numChains, YES) : NO_ERROR;
 }
 
 // The other trees of the topology follow, each with its own branch lengths. A clock tree starts
@@ -76,7 +86,7 @@ Status PerturbTrees(Seed& seed) {
 }
 
 Status StartAfresh(Seed& seed) {
-  if (chainParams.startParams == "Reset" && ResetValues(seed) != NO_ERROR) return ERROR;
+  if (ResetValues(seed) != NO_ERROR) return ERROR;
   if (ResetTrees(seed) != NO_ERROR) return ERROR;
   return PerturbTrees(seed);
 }

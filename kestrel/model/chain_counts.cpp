@@ -38,6 +38,7 @@ void MoveStates(const std::vector<int>& former) {
   chainStates.intValues.Rearrange(former);
   chainStates.stdStateFreqs.Rearrange(former);
   chainStates.cppEvents.Rearrange(former);
+  chainStates.isGiven.Rearrange(former);
   chainStates.mcmcTree.Rearrange(former);
 }
 

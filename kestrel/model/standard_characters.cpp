@@ -188,11 +188,11 @@ Status ProcessStdChars(Seed& seed) {
   return NO_ERROR;
 }
 
-void FillStdStateFreqs(int chainFrom, int chainTo, Seed& seed) {
+void FillStdStateFreqs(int chainFrom, int chainTo, Seed& seed, bool keepGiven) {
   for (int chain = chainFrom; chain < chainTo; ++chain) {
     EditableState state(chain, 0);
     for (const Param& param : params) {
-      if (!IsStandardFreqs(param)) continue;
+      if (!IsStandardFreqs(param) || (keepGiven && IsGiven(param, chain))) continue;
       const std::span<KesFlt> freqs = state.Change(param).stdStateFreqs;
       if (param.paramId == kSymDirEqual) {
         FillEqualFreqs(param, freqs);

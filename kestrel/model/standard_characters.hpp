@@ -6,6 +6,7 @@
 namespace kestrel {
 
 Status ProcessStdChars(Seed& seed);  // tables and frequencies of all standard characters
-void FillStdStateFreqs(int chainFrom, int chainTo, Seed& seed);  // copy 0 of chains from up to to
+// Copy 0 of chains from up to to. Those that the user has given can be kept.
+void FillStdStateFreqs(int chainFrom, int chainTo, Seed& seed, bool keepGiven = NO);
 
 }  // namespace kestrel

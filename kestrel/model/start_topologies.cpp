@@ -74,6 +74,8 @@ class StartTopology {
  public:
   explicit StartTopology(const Param& topology) : topology_(topology) {}
 
+  const Param& Topology() const { return topology_; }
+
   // All chains share the tree of the hard constraints, and its warnings are given once.
   Status Prepare(int fromChain, int toChain) {
     BinaryTree& tree = GetTree(topology_, fromChain, 0);
@@ -116,21 +118,34 @@ class StartTopology {
 };
 
 // Gene trees without a clock are no model for a run, only a step on the way to one.
-Status DrawSpeciesTree(const Param& param, int fromChain, int toChain, Seed& seed) {
+Status DrawSpeciesTree(const Param& param, int chain, Seed& seed) {
   const std::vector<std::string>& species = taxa.speciesNameSets[taxa.speciespartitionNum].names;
   const std::vector<std::string_view> names(species.begin(), species.end());
-  for (int chain = fromChain; chain < toChain; ++chain) {
-    BinaryTree& tree = GetTree(param, chain, 0);
-    BuildRandomRTopology(tree, seed);
-    if (InitClockBrlens(tree) != NO_ERROR || LabelTree(tree, names) != NO_ERROR) return ERROR;
-    tree.userBrlens = YES;
-  }
+  BinaryTree& tree = GetTree(param, chain, 0);
+  BuildRandomRTopology(tree, seed);
+  if (InitClockBrlens(tree) != NO_ERROR || LabelTree(tree, names) != NO_ERROR) return ERROR;
+  tree.userBrlens = YES;
   return NO_ERROR;
+}
+
+bool IsOrBearsGiven(const Param& param, int chain) {
+  return IsGiven(param, chain) || std::ranges::any_of(param.subParams, [&](const Param* below) {
+           return below != &param && IsOrBearsGiven(*below, chain);
+         });
+}
+
+// Gene trees and the species tree that contains them are kept together.
+bool IsTreeGiven(const Param& tree, int chain) {
+  const ModelInfo& model = ModelOf(tree);
+  const Param* const species = model.speciesTreeParam;
+  if (species == nullptr) return IsOrBearsGiven(tree, chain);
+  const bool hasSizes = model.popSize != nullptr && model.popSize->nValues > 1;
+  return IsOrBearsGiven(*species, chain) || (hasSizes && IsGiven(*model.popSize, chain));
 }
 
 }  // namespace
 
-Status FillTreeParams(Seed& seed, int fromChain, int toChain) {
+Status FillTreeParams(Seed& seed, int fromChain, int toChain, bool keepGiven) {
   PruneConstraintPartitions();
   std::vector<StartTopology> topologies;
   for (const Param& param : params) {
@@ -141,6 +156,7 @@ Status FillTreeParams(Seed& seed, int fromChain, int toChain) {
   }
   for (int chain = fromChain; chain < toChain; ++chain) {
     for (const StartTopology& topology : topologies) {
+      if (keepGiven && IsTreeGiven(topology.Topology(), chain)) continue;
       if (topology.Fill(chain, seed) != NO_ERROR) return ERROR;
     }
   }
@@ -149,8 +165,13 @@ Status FillTreeParams(Seed& seed, int fromChain, int toChain) {
   const bool hasClock = std::ranges::all_of(speciesTree->subParams, [](const Param* topology) {
     return GetTree(*topology, 0, 0).isClock;
   });
-  return hasClock ? FillSpeciesTreeParams(seed, fromChain, toChain)
-                  : DrawSpeciesTree(*speciesTree, fromChain, toChain, seed);
+  for (int chain = fromChain; chain < toChain; ++chain) {
+    if (keepGiven && IsTreeGiven(*speciesTree, chain)) continue;
+    const Status status = hasClock ? FillSpeciesTreeParams(seed, chain, chain + 1)
+                                   : DrawSpeciesTree(*speciesTree, chain, seed);
+    if (status != NO_ERROR) return ERROR;
+  }
+  return NO_ERROR;
 }
 
 Status InitializeTreeCalibrations(BinaryTree& tree) {

@@ -6,9 +6,9 @@
 
 namespace kestrel {
 
-// Start trees with all that hangs on them, copy 0 of chains fromChain up to toChain. ERROR after a
-// message.
-Status FillTreeParams(Seed& seed, int fromChain, int toChain);
+// Start trees with all that hangs on them, copy 0 of chains fromChain up to toChain. Those that the
+// user has given can be kept. ERROR after a message.
+Status FillTreeParams(Seed& seed, int fromChain, int toChain, bool keepGiven = NO);
 
 // Locks the nodes of hard constraints and dates tips and nodes that are calibrated. To be called
 // whenever a chain's tree gets another topology from outside. ERROR after a message when the tree

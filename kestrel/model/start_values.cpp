@@ -23,13 +23,14 @@ void AllocateNormalParams() {
   chainStates.paramValues.Allocate(chains, values);
   chainStates.intValues.Allocate(chains, intValues);
   chainStates.cppEvents.Allocate(chains, eventNodes);
+  chainStates.isGiven.Allocate(chains, numParams());
 }
 
-Status FillNormalParams(Seed& seed, int fromChain, int toChain) {
+Status FillNormalParams(Seed& seed, int fromChain, int toChain, bool keepGiven) {
   for (int chain = fromChain; chain < toChain; ++chain) {
     for (const Param& param : params) {
       const ParamDefinition& definition = DefinitionOf(param);
-      if (definition.Start == nullptr) continue;
+      if (definition.Start == nullptr || (keepGiven && IsGiven(param, chain))) continue;
       EditableState state(chain, 0);
       const ParamRow row = state.Change(param);
       if (param.paramId == kStateFreqEmpirical && chain > fromChain) {

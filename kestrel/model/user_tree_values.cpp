@@ -1,5 +1,6 @@
 #include "kestrel/model/user_tree_values.hpp"
 
+#include <algorithm>
 #include <map>
 #include <set>
 #include <string>
@@ -32,14 +33,21 @@ std::vector<Names> NamesBelow(const Tree& tree) {
 }  // namespace
 
 Status GetUserTreeFromName(int& index, std::string_view name) {
+  const auto same = std::ranges::find(userTree, name, &PolyTree::name);
+  if (same != userTree.end()) {
+    index = static_cast<int>(same - userTree.begin());
+    return NO_ERROR;
+  }
   std::vector<int> matches;
+  std::vector<int> longer;
   for (int i = 0; i < numUserTrees(); ++i) {
     if (StrCmpCaseInsensitive(userTree[i]->name, name) == 0) {
-      index = i;
-      return NO_ERROR;
+      matches.push_back(i);
+    } else if (IsConsistentWith(name, userTree[i]->name)) {
+      longer.push_back(i);
     }
-    if (IsConsistentWith(name, userTree[i]->name)) matches.push_back(i);
   }
+  if (matches.empty()) matches = longer;
   index = matches.size() == 1 ? matches[0] : -1;
   if (index >= 0) return NO_ERROR;
   const std::string lowered = Lowered(std::string(name));

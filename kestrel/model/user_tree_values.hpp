@@ -8,7 +8,8 @@
 
 namespace kestrel {
 
-// The user tree with this name, or with the only name that starts so. ERROR after a message.
+// The user tree with this very name; else the only one whose name differs in case, or starts so.
+// ERROR after a message.
 Status GetUserTreeFromName(int& index, std::string_view name);
 
 // A copy of a user tree with the included taxa only. Null after a message.

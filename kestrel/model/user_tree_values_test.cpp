@@ -40,6 +40,21 @@ TEST_F(UserTreeValuesTest, NamesMayBeAbbreviatedWhileTheyAreClear) {
             "   Could not find tree 'other'\n");
 }
 
+TEST_F(UserTreeValuesTest, CaseTellsNamesApart) {
+  for (const char* name : {"t", "T", "tree"}) {
+    userTree.push_back(AllocatePolyTree(3));
+    userTree.back()->name = name;
+  }
+  int index = 0;
+  EXPECT_EQ(GetUserTreeFromName(index, "T"), NO_ERROR);
+  EXPECT_EQ(index, 1);
+  userTree[0]->name = "TREE";
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(GetUserTreeFromName(index, "Tree"), ERROR);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "   Several trees matched the abbreviated name 'tree'\n");
+}
+
 TEST_F(UserTreeValuesTest, PopulationSizesFollowTheSpecies) {
   modelSettings.resize(1);
   Param speciesTree, popSize;

@@ -89,6 +89,7 @@ Status TakeTree(const std::string& tkn) {
   analysis.hasStartValues = YES;
   for (const int chain : setting.selection.Chains()) {
     if (SetStartTree(*setting.param, index, chain) != NO_ERROR) return ERROR;
+    IsGiven(*setting.param, chain) = YES;
   }
   return NO_ERROR;
 }
@@ -120,6 +121,7 @@ Status TakeValueToken(const std::string& tkn) {
       parser.expecting = kAfterSetting;
       if (!setting.numbers) return NO_ERROR;
       analysis.hasStartValues = YES;
+      for (const int chain : setting.selection.Chains()) IsGiven(*setting.param, chain) = YES;
       return setting.numbers->Store(setting.selection.Chains());
   }
 }

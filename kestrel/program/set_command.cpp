@@ -19,6 +19,7 @@
 #include "kestrel/model/link_table.hpp"
 #include "kestrel/model/proposal_instances.hpp"
 #include "kestrel/records/characters.hpp"
+#include "kestrel/records/model_info.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 
@@ -221,7 +222,11 @@ constexpr auto kOptions = std::to_array<ValueOption>({
     {"Partition", kWordValue | kNumberValue, ChoosePartition},
     {"Speciespartition", kWordValue | kNumberValue, ChooseSpeciespartition},
     {"Seed", kWholeWord,
-     [](const std::string& text) { return SetSeed(settings.globalSeed, "seed", text); }},
+     [](const std::string& text) {
+       if (SetSeed(settings.globalSeed, "seed", text) != NO_ERROR) return ERROR;
+       analysis.isOlderThanSeed = analysis.setUpAnalysisSuccess;
+       return NO_ERROR;
+     }},
     {"Swapseed", kWholeWord,
      [](const std::string& text) { return SetSeed(settings.swapSeed, "swapseed", text); }},
     {"Dir", kWholeWord, SetDirectory},

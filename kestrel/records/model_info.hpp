@@ -143,6 +143,8 @@ struct Analysis {
   bool hasStartValues = NO;       // startvals
   bool hasProposalSettings = NO;  // propset
   bool hasRun = NO;               // the chains are where the last run left them
+
+  bool isOlderThanSeed = NO;  // the start state was drawn before the user set the present seed
 };
 inline Analysis analysis;  // NOLINT(cppcoreguidelines-avoid-non-const-global-variables)
 

@@ -29,6 +29,8 @@ std::span<BranchEvents> GetParamEvents(const Param& param, int slot, int copy) {
   return chainStates.cppEvents.Row(slot, copy).subspan(param.eventsAt, param.nEventNodes);
 }
 
+int& IsGiven(const Param& param, int slot) { return chainStates.isGiven.Row(slot, 0)[param.index]; }
+
 BinaryTree& GetTree(const Param& param, int slot, int copy) {
   return GetTreeFromIndex(param.treeIndex, slot, copy);
 }

@@ -103,6 +103,7 @@ struct ChainStates {
   StateRows<KesFlt> stdStateFreqs;    // of standard characters
   StateRows<TreePtr> mcmcTree;        // by tree index
   StateRows<BranchEvents> cppEvents;  // compound Poisson events, by parameter and node index
+  StateRows<int> isGiven;             // by parameter: YES where startvals has set the start
 };
 // NOLINTNEXTLINE(cppcoreguidelines-avoid-non-const-global-variables)
 inline ChainStates chainStates;
@@ -119,6 +120,8 @@ std::span<KesFlt> GetParamSubVals(const Param& param, int slot, int copy);
 std::span<int> GetParamIntVals(const Param& param, int slot, int copy);
 std::span<KesFlt> GetParamStdStateFreqs(const Param& param, int slot, int copy);
 std::span<BranchEvents> GetParamEvents(const Param& param, int slot, int copy);  // by node index
+
+int& IsGiven(const Param& param, int slot);  // chainStates.isGiven
 
 BinaryTree& GetTree(const Param& param, int slot, int copy);
 BinaryTree& GetTreeFromIndex(int treeIndex, int slot, int copy);
