@@ -1,6 +1,7 @@
 #include "tarpan/placement/likelihood_placement.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <span>
@@ -25,6 +26,12 @@ using common::Format;
 
 // The results of so many queries on all branches are held at a time: less than the vectors take.
 inline constexpr int kQueriesTogether = 1000;
+
+constexpr std::array<placementField, 5> kEdgeFields = {{{"edge_num", 0},
+                                                        {"likelihood", 6},
+                                                        {"like_weight_ratio", 6},
+                                                        {"distal_length", 6},
+                                                        {"pendant_length", 6}}};
 
 struct RankedBranch : queryPlacement {
   int branch = 0;
@@ -70,8 +77,8 @@ class PlacementReport {
   void WriteFiles() const;
 
  private:
-  std::string ListEdges(const std::vector<RankedBranch>& ranked) const;
-  std::string DescribeEdge(const RankedBranch& place) const;
+  std::vector<queryPlaces::Edge> ListEdges(const std::vector<RankedBranch>& ranked) const;
+  queryPlaces::Edge DescribeEdge(const RankedBranch& place) const;
 
   const treeInstance& tr_;
   const referenceTree& reference_;
@@ -79,7 +86,7 @@ class PlacementReport {
   std::vector<double> pendantLengths_;
   std::string weightsPath_ = ResultPath("classificationLikelihoodWeights");
   std::string classification_, entropies_, weights_;
-  std::vector<std::string> edges_;
+  std::vector<std::vector<queryPlaces::Edge>> edges_;  // of each query
 };
 
 void PlacementReport::Add(const std::vector<RankedBranch>& ranked) {
@@ -104,19 +111,20 @@ void PlacementReport::Add(const std::vector<RankedBranch>& ranked) {
   }
 }
 
-std::string PlacementReport::ListEdges(const std::vector<RankedBranch>& ranked) const {
+std::vector<queryPlaces::Edge> PlacementReport::ListEdges(
+    const std::vector<RankedBranch>& ranked) const {
   constexpr std::size_t kMostEdges = 7;
   constexpr double kLeastShare = 0.01;  // of the best one's weight
-  std::string text;
+  std::vector<queryPlaces::Edge> edges;
   for (std::size_t i = 0; i < std::min(ranked.size(), kMostEdges); ++i) {
     if (ranked[i].weight < kLeastShare * ranked.front().weight) break;
-    if (i > 0) text += ',';
-    text += DescribeEdge(ranked[i]);
+    edges.push_back(DescribeEdge(ranked[i]));
   }
-  return text;
+  return edges;
 }
 
-std::string PlacementReport::DescribeEdge(const RankedBranch& place) const {
+// In the order of kEdgeFields.
+queryPlaces::Edge PlacementReport::DescribeEdge(const RankedBranch& place) const {
   const placementBranchData& branch = reference_.branchData[place.branch];
   int edge = branch.jointLabel;
   double distal = place.distalLength;
@@ -126,19 +134,17 @@ std::string PlacementReport::DescribeEdge(const RankedBranch& place) const {
     if (fromRoot > 0.0) edge = reference_.numberOfBranches();
     distal = std::abs(fromRoot);
   }
-  return Format("[%d, %f, %f, %f, %f]", edge, place.likelihood, place.weight, distal,
-                place.pendantLength);
+  return {static_cast<double>(edge), place.likelihood, place.weight, distal, place.pendantLength};
 }
 
 void PlacementReport::WriteFiles() const {
   const std::string entropyPath = ResultPath("entropy");
   const std::string classificationPath = ResultPath("classification");
-  const placementPaths paths = WritePlacementFiles(
-      tr_, reference_,
-      {[&](int branch) { return bestQueries_[branch]; }, [&](int query) { return edges_[query]; },
-       pendantLengths_},
-      "\t\"edge_num\", \"likelihood\", \"like_weight_ratio\", \"distal_length\", \n"
-      "\t\"pendant_length\"\n");
+  const placementPaths paths =
+      WritePlacementFiles(tr_, reference_,
+                          {[&](int branch) { return bestQueries_[branch]; },
+                           [&](int query) { return edges_[query]; }, pendantLengths_},
+                          kEdgeFields);
   WriteWhole(classificationPath, classification_);
   WriteWhole(entropyPath, entropies_);
   printBothOpen(

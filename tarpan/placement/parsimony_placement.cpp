@@ -1,12 +1,11 @@
 #include "tarpan/placement/parsimony_placement.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <cstdint>
-#include <string>
 #include <vector>
 
-#include "common/format.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/parsimony/packed_sites.hpp"
@@ -16,8 +15,6 @@
 
 namespace tarpan {
 namespace {
-
-using common::Format;
 
 // Sequences with few informative columns have many best places, so each takes a bit only.
 struct parsimonyPlaces {
@@ -61,14 +58,17 @@ void ForEachPlace(const parsimonyPlaces& places, const Visit& visit) {
   }
 }
 
-std::string ListEdges(const referenceTree& reference, const parsimonyPlaces& places) {
-  std::string text;
+constexpr std::array<placementField, 2> kEdgeFields = {{{"edge_num", 0}, {"parsimony", 0}}};
+
+std::vector<queryPlaces::Edge> ListEdges(const referenceTree& reference,
+                                         const parsimonyPlaces& places) {
+  std::vector<queryPlaces::Edge> edges;
   ForEachPlace(places, [&](int branch) {
     // A branch that had the root is named by its first half.
-    text += Format(text.empty() ? "[%d, %ld]" : ",[%d, %ld]",
-                   reference.branchData[branch].jointLabel, places.score);
+    edges.push_back({static_cast<double>(reference.branchData[branch].jointLabel),
+                     static_cast<double>(places.score)});
   });
-  return text;
+  return edges;
 }
 
 std::vector<int> FindQueries(const std::vector<parsimonyPlaces>& places, int branch) {
@@ -93,7 +93,7 @@ void classifyMP(treeInstance& tr, const analysisDef& adef) {
                           {[&](int branch) { return FindQueries(places, branch); },
                            [&](int query) { return ListEdges(reference, places[query]); },
                            {}},
-                          "\t\"edge_num\", \"parsimony\"\n");
+                          kEdgeFields);
   const std::string listPath = ResultPath("equallyParsimoniousPlacements");
   WriteWhole(listPath, [&](std::FILE* file) {
     for (std::size_t i = 0; i < places.size(); ++i) {

@@ -96,22 +96,47 @@ void WriteLabelledTree(const treeInstance& tr, const referenceTree& reference,
   });
 }
 
+std::string ListEdges(const std::vector<queryPlaces::Edge>& edges,
+                      std::span<const placementField> fields) {
+  std::string text;
+  for (const queryPlaces::Edge& edge : edges) {
+    text += text.empty() ? "[" : ",[";
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+      text += Format(i == 0 ? "%.*f" : ", %.*f", fields[i].decimals, edge[i]);
+    }
+    text += ']';
+  }
+  return text;
+}
+
+// Four names on a line.
+std::string ListNames(std::span<const placementField> fields) {
+  std::string text;
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    if (i > 0) text += i % 4 == 0 ? ", \n\t" : ", ";
+    text += Format("\"%s\"", fields[i].name);
+  }
+  return text;
+}
+
 void WritePortableFile(const treeInstance& tr, const referenceTree& reference,
-                       const queryPlaces& places, const char* fields, std::FILE* file) {
+                       const queryPlaces& places, std::span<const placementField> fields,
+                       std::FILE* file) {
   std::fputs("{\n\t\"tree\": \"", file);
   Tree2StringClassify(tr, reference, nullptr, true,
                       [&](const std::string& piece) { std::fputs(JsonText(piece).c_str(), file); });
   std::fputs("\", \n\t\"placements\": [\n", file);
   const int queries = static_cast<int>(reference.queryTaxa.size());
   for (int query = 0; query < queries; ++query) {
-    std::fprintf(file, "\t{\"p\":[%s], \"n\":[\"%s\"]}%s\n", places.edgesOf(query).c_str(),
+    std::fprintf(file, "\t{\"p\":[%s], \"n\":[\"%s\"]}%s\n",
+                 ListEdges(places.edgesOf(query), fields).c_str(),
                  JsonText(tr.taxonNames[reference.queryTaxa[query]]).c_str(),
                  query + 1 < queries ? "," : "");
   }
   std::fprintf(file,
                "\t ],\n\t\"metadata\": {\"invocation\": \"%s\", \"tarpan_version\": \"%s\"},\n"
-               "\t\"version\": 2,\n\t\"fields\": [\n%s\t]\n}\n",
-               JsonText(tr.invocation).c_str(), "7.3.0", fields);
+               "\t\"version\": 2,\n\t\"fields\": [\n\t%s\n\t]\n}\n",
+               JsonText(tr.invocation).c_str(), "7.3.0", ListNames(fields).c_str());
 }
 
 }  // namespace
@@ -125,7 +150,8 @@ void Tree2StringClassify(const treeInstance& tr, const referenceTree& reference,
 }
 
 placementPaths WritePlacementFiles(const treeInstance& tr, const referenceTree& reference,
-                                   const queryPlaces& places, const char* fields) {
+                                   const queryPlaces& places,
+                                   std::span<const placementField> fields) {
   placementPaths paths = {ResultPath("originalLabelledTree"), ResultPath("labelledTree"),
                           ResultPath("portableTree") + ".jplace"};
   WriteLabelledTree(tr, reference, nullptr, paths.originalLabelledTree);

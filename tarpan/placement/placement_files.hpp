@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -8,10 +9,17 @@
 
 namespace tarpan {
 
+// What the portable tree says of a place, and how many decimals it has.
+struct placementField {
+  const char* name;
+  int decimals;
+};
+
 // Where the queries belong. Their numbers are indices into `queryTaxa`.
 struct queryPlaces {
+  using Edge = std::vector<double>;                       // the value of each field
   std::function<std::vector<int>(int branch)> queriesAt;  // whose best place it is
-  std::function<std::string(int query)> edgesOf;          // its best places in the portable tree
+  std::function<std::vector<Edge>(int query)> edgesOf;    // its best places in the portable tree
   std::vector<double> pendantLengths;                     // of each query; empty without lengths
 };
 
@@ -25,11 +33,12 @@ void Tree2StringClassify(const treeInstance& tr, const referenceTree& reference,
                          const queryPlaces* places, bool jointLabels, const TextTaker& take);
 
 // Writes the tree with labels, the same with the queries, and the portable tree with their places
-// as JSON, where `fields` names the values of an edge. Returns the paths in this order.
+// as JSON. Returns the paths in this order.
 struct placementPaths {
   std::string originalLabelledTree, labelledTree, portableTree;
 };
 placementPaths WritePlacementFiles(const treeInstance& tr, const referenceTree& reference,
-                                   const queryPlaces& places, const char* fields);
+                                   const queryPlaces& places,
+                                   std::span<const placementField> fields);
 
 }  // namespace tarpan
