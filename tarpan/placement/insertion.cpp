@@ -29,9 +29,45 @@ void BranchInsertion::SetBranch(const branchInfo& branch, const BranchEnd& left,
   }
 }
 
-// One Newton step for one branch after the other.
+// Values of the query's own branch near the peaks of the likelihood. Where some sites are much
+// faster than others, there can be several.
+std::vector<double> BranchInsertion::FindStarts(SiteSet& set, double half, Workspace& workspace) {
+  constexpr double kShortest = 1e-4, kLongest = 30.0, kFactor = 2.5;
+  for (InsertionSites& sites : set) sites.PrepareSlopes(kQuery, {half, half, defaultz}, workspace);
+  std::vector<double> values, scores;
+  for (double length = kShortest; length < kLongest; length *= kFactor) {
+    values.push_back(std::exp(-length));
+    scores.push_back(0.0);
+    for (InsertionSites& sites : set) {
+      scores.back() += sites.EvaluateOwn(values.back(), nullptr, workspace);
+    }
+  }
+  std::vector<double> starts;
+  for (std::size_t i = 0; i < scores.size(); ++i) {
+    const bool rises = i == 0 || scores[i] > scores[i - 1];
+    const bool falls = i + 1 == scores.size() || scores[i] >= scores[i + 1];
+    if (rises && falls) starts.push_back(values[i]);
+  }
+  return starts;
+}
+
 PointBranches BranchInsertion::Fit(SiteSet& set, double half, Workspace& workspace) {
-  PointBranches z = {half, half, defaultz};
+  PointBranches best = {half, half, defaultz};
+  double highest = unlikely;
+  for (const double own : FindStarts(set, half, workspace)) {
+    const PointBranches z = FitFrom(set, {half, half, own}, workspace);
+    double score = 0.0;
+    for (InsertionSites& sites : set) score += sites.Evaluate(z, nullptr, workspace);
+    if (score > highest) {
+      highest = score;
+      best = z;
+    }
+  }
+  return best;
+}
+
+// One Newton step for one branch after the other.
+PointBranches BranchInsertion::FitFrom(SiteSet& set, PointBranches z, Workspace& workspace) {
   bool hasMoved = true;
   for (int round = 0; round < kRounds && hasMoved; ++round) {
     hasMoved = false;

@@ -109,6 +109,13 @@ BranchDerivatives InsertionSites::GetSlopes(PointEnd end, const PointBranches& z
   return sum;
 }
 
+double InsertionSites::EvaluateOwn(double z, double* siteLogs, Workspace& workspace) {
+  if (sites_.width == 0) return 0.0;
+  const EvaluateTask task = {
+      .first = ends_[kQuery].side, .second = Point(), .branch = std::log(z), .siteLogs = siteLogs};
+  return partition_.kernels->evaluate(partition_.model, sites_, task, workspace);
+}
+
 double InsertionSites::Evaluate(const PointBranches& z, double* siteLogs, Workspace& workspace) {
   if (siteLogs != nullptr) siteLogs += partition_.lower;
   double total = 0.0;
@@ -122,11 +129,7 @@ double InsertionSites::Evaluate(const PointBranches& z, double* siteLogs, Worksp
   if (sites_.width == 0) return total;
   LookAwayFrom(kQuery, z, workspace);
   chosenLogs_.resize(sites_.width);
-  const EvaluateTask task = {.first = ends_[kQuery].side,
-                             .second = Point(),
-                             .branch = std::log(z[kQuery]),
-                             .siteLogs = siteLogs != nullptr ? chosenLogs_.data() : nullptr};
-  total += partition_.kernels->evaluate(partition_.model, sites_, task, workspace);
+  total += EvaluateOwn(z[kQuery], siteLogs != nullptr ? chosenLogs_.data() : nullptr, workspace);
   if (siteLogs == nullptr) return total;
   for (int i = 0; i < sites_.width; ++i) {
     siteLogs[data_->isSparse ? data_->places[i] : i] = chosenLogs_[i];

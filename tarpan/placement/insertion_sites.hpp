@@ -28,6 +28,10 @@ class InsertionSites {
   void PrepareSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);
   BranchDerivatives GetSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);
 
+  // The log likelihood at the sites with data, for a value of the query's own branch. Follows
+  // PrepareSlopes for that.
+  double EvaluateOwn(double z, double* siteLogs, Workspace& workspace);
+
   // The log likelihood. `siteLogs`, unless null, receives that of each site of the whole alignment,
   // not weighted.
   double Evaluate(const PointBranches& z, double* siteLogs, Workspace& workspace);

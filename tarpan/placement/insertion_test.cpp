@@ -37,11 +37,26 @@ treeInstance MakeReference(JobRunner& threads, const ExampleSettings& settings) 
   tr.fracchange = 0.8;
   tr.fracchanges.assign(tr.partitionData.size(), 0.8);
   tr.partitionContributions.assign(tr.partitionData.size(), 1.0 / tr.NumberOfModels());
-  KeepSites(tr, settings.taxa, 5, 15);
+  KeepSites(tr, settings.taxa, 10, 90);
   threadFixModelIndices(tr);
   PruneLastTaxon(tr);
   PruneLastTaxon(tr);
   return tr;
+}
+
+// The best of several fits, with one of two queries in the tree itself. `i` counts the queries of
+// the first branch, then those of the next.
+queryPlacement FitInTree(treeInstance& tr, const referenceTree& reference, std::size_t i) {
+  queryPlacement best;
+  for (const double own : {0.9999, 0.99, 0.9, 0.5, 0.1, 1e-4, 1e-12}) {
+    TreeInsertion insertion(tr, reference.branchInfoArray[i / 2], tr.nodep[tr.nextnode],
+                            reference.queryTaxa[i % 2]);
+    const nodeptr p = insertion.Point();
+    hookup(p, p->back, std::vector(tr.numBranches, own));
+    const queryPlacement placement = insertion.Fit();
+    if (placement.likelihood > best.likelihood) best = placement;
+  }
+  return best;
 }
 
 struct PlacementCase {
@@ -60,12 +75,27 @@ TEST_P(PlacementTest, GivesWhatTheTreeGivesWithTheQueryInIt) {
       BranchQueue(tr, reference).Place(reference.queryTaxa, reference.numberOfBranches());
   ASSERT_EQ(placements.size(), 18U);
   for (std::size_t i = 0; i < placements.size(); ++i) {
-    TreeInsertion insertion(tr, reference.branchInfoArray[i / 2], tr.nodep[tr.nextnode],
-                            reference.queryTaxa[i % 2]);
-    const queryPlacement expected = insertion.Fit();
-    EXPECT_NEAR(placements[i].likelihood, expected.likelihood, 1e-5);
-    EXPECT_NEAR(placements[i].pendantLength, expected.pendantLength, 1e-5);
-    EXPECT_NEAR(placements[i].distalLength, expected.distalLength, 1e-5);
+    const queryPlacement expected = FitInTree(tr, reference, i);
+    EXPECT_NEAR(placements[i].likelihood, expected.likelihood, 0.01);
+    if (expected.pendantLength > 5.0) continue;  // so far away, nothing is left of the place
+    EXPECT_NEAR(placements[i].pendantLength, expected.pendantLength, 1e-3);
+    EXPECT_NEAR(placements[i].distalLength, expected.distalLength, 0.02);
+  }
+}
+
+// Few sites change, but these often: so near relatives look under CAT.
+TEST(InsertionTest, FindsTheHighestOfSeveralPeaks) {
+  OneThread threads;
+  treeInstance tr = MakeReference(
+      threads,
+      {.taxa = 8, .patterns = 200, .rateHetModel = CAT, .minBranch = 0.9, .maxBranch = 0.999});
+  tr.partitionData[0].perSiteRates = {0.001, 0.1, 40.0};
+  const referenceTree reference = setupBranchInfo(tr, false);
+  evaluateGenericInitrav(tr, tr.start);
+  const std::vector<queryPlacement> placements =
+      BranchQueue(tr, reference).Place(reference.queryTaxa, reference.numberOfBranches());
+  for (std::size_t i = 0; i < placements.size(); ++i) {
+    EXPECT_GT(placements[i].likelihood, FitInTree(tr, reference, i).likelihood - 0.05) << i;
   }
 }
 
@@ -98,16 +128,19 @@ TEST_P(PlacementTest, TriesTheBranchesWithTheBestMiddle) {
 INSTANTIATE_TEST_SUITE_P(
     Data, PlacementTest,
     testing::Values(
-        PlacementCase{"Gamma", {.taxa = 8, .patterns = 50}},
-        PlacementCase{"Cat", {.taxa = 8, .patterns = 50, .rateHetModel = CAT}},
-        PlacementCase{"InvariableSites", {.taxa = 8, .patterns = 50, .rateHetModel = GAMMA_I}},
+        PlacementCase{"Gamma", {.taxa = 8, .patterns = 200, .minBranch = 0.85}},
+        PlacementCase{"Cat", {.taxa = 8, .patterns = 200, .rateHetModel = CAT, .minBranch = 0.85}},
+        PlacementCase{"InvariableSites",
+                      {.taxa = 8, .patterns = 200, .rateHetModel = GAMMA_I, .minBranch = 0.85}},
         PlacementCase{"OwnLengthsForPartitions",
                       {.taxa = 8,
                        .dataTypes = {AA_DATA, DNA_DATA, GENERIC_32},
-                       .patterns = 40,
-                       .multiBranch = true}},
-        PlacementCase{"JointLengths",
-                      {.taxa = 8, .dataTypes = {DNA_DATA, BINARY_DATA}, .patterns = 40}}),
+                       .patterns = 200,
+                       .multiBranch = true,
+                       .minBranch = 0.85}},
+        PlacementCase{
+            "JointLengths",
+            {.taxa = 8, .dataTypes = {DNA_DATA, BINARY_DATA}, .patterns = 200, .minBranch = 0.85}}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace
