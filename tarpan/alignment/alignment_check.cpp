@@ -21,17 +21,30 @@ using common::Format;
 
 constexpr std::size_t kListedPairs = 1000;
 
+// A pair of columns has the weight of the first one.
+int WeightOf(const treeInstance& tr, int column) {
+  const int partner = tr.secondaryStructurePairs.empty() ? 0 : tr.secondaryStructurePairs[column];
+  return tr.rdta.columnWeight[partner == 0 ? column : std::min(column, partner)];
+}
+
 void CheckSequenceData(const treeInstance& tr, const std::vector<std::uint8_t>& undetermined) {
   std::string text;
   int count = 0;
   for (int taxon = 1; taxon <= tr.mxtips; ++taxon) {
     const std::vector<std::uint8_t>& codes = tr.rdta.y[taxon];
-    if (!std::equal(codes.begin() + 1, codes.end(), undetermined.begin() + 1)) continue;
+    bool hasData = false, counts = false;
+    for (int column = 1; column <= tr.rdta.sites && !counts; ++column) {
+      if (codes[column] == undetermined[column]) continue;
+      hasData = true;
+      counts = WeightOf(tr, column) > 0;
+    }
+    if (counts) continue;
     ++count;
-    text += Format(
-        "ERROR: Sequence %s consists entirely of undetermined values which will be treated as "
-        "missing data\n",
-        tr.taxonNames[taxon].c_str());
+    text += Format(hasData ? "ERROR: Sequence %s consists entirely of undetermined values in the "
+                             "columns whose weight isn't 0\n"
+                           : "ERROR: Sequence %s consists entirely of undetermined values which "
+                             "will be treated as missing data\n",
+                   tr.taxonNames[taxon].c_str());
   }
   if (count == 0) return;
   printBothOpen(

@@ -67,6 +67,11 @@ TEST_F(AlignmentCheckTest, RefusesEqualNamesAndSequencesWithoutData) {
   ReadAlignment("4 2\na AC\nb ?N\nc GA\nd TA\n");
   EXPECT_THAT(Check(), HasSubstr("ERROR: Sequence b consists entirely of undetermined values"));
   EXPECT_EQ(status_, -1);
+  GiveWeights("0 1 2");
+  ReadAlignment("4 3\na ACA\nb C??\nc G-A\nd TAC\n");
+  EXPECT_THAT(Check(), HasSubstr("ERROR: Sequence b consists entirely of undetermined values in "
+                                 "the columns whose weight isn't 0\nERROR: Found 1 "));
+  EXPECT_EQ(status_, -1);
 }
 
 TEST_F(AlignmentCheckTest, WarnsAboutDnaThatIsReadAsProtein) {
