@@ -168,6 +168,10 @@ constexpr const char* kMoreOptions = R"(
               categories, and the final trees are evaluated under GAMMA; with GAMMA, the rates follow
               a gamma distribution. An I adds a proportion of invariable sites.
 
+              With an I, branch lengths and distances count changes per site that can change. Times
+              1 - p they are changes per site; p is printed as "invar". Several partitions have a p
+              each, so there is no single factor for them.
+
               BINCAT, BINCATI                binary data, one rate for each site
               BINGAMMA, BINGAMMAI            binary data, gamma distributed rates
               GTRCAT, GTRCATI                DNA, one rate for each site
