@@ -72,7 +72,7 @@ TEST_F(IndelcoderTest, WithoutGapsThereIsNoIndelCharacter) {
   EXPECT_EQ(Code(">DL;a\n" + std::string(1001, 'A') + "\n*\n").status, 0);
   const std::string file = Read("out.nex");
   EXPECT_THAT(file, HasSubstr("NCHAR=1001;"));
-  EXPECT_THAT(file, HasSubstr("standard:1002-1001)"));
+  EXPECT_THAT(file, HasSubstr(" DATATYPE=DNA;\n"));
   EXPECT_THAT(file, HasSubstr("[" + std::string(999, '0') + "11]\n"));
   EXPECT_THAT(file, EndsWith("[                                     ]\n"));
 }

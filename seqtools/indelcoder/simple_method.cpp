@@ -119,7 +119,9 @@ void Simple_Method::WriteHeader(std::ostream& file) const {
        << common::Format("\tDIMENSIONS NTAX=%ld NCHAR=%ld;\n", dna_->GetNum_Strands(),
                          characterCount)
        << "\tFORMAT MISSING=? GAP=- INTERLEAVE=No ";
-  if (format_ == MatrixFormat::kMixed) {
+  if (format_ == MatrixFormat::kMixed && IndelCount() == 0) {
+    file << "DATATYPE=DNA;\n";
+  } else if (format_ == MatrixFormat::kMixed) {
     file << common::Format("DATATYPE=mixed(dna:1-%ld,standard:%ld-%ld);\n", baseCount,
                            baseCount + 1, characterCount);
   } else {
