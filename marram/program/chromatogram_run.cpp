@@ -43,6 +43,18 @@ std::optional<int> FindPlace(const std::vector<Call>& calls, int index) {
   return calls[std::clamp<std::ptrdiff_t>(index, 0, std::ssize(calls) - 1)].location;
 }
 
+int FindNearest(const std::vector<MrmCall>& calls, int location) {
+  const auto nearest = std::ranges::min_element(
+      calls, {}, [location](const MrmCall& call) { return std::abs(call.location - location); });
+  return static_cast<int>(nearest - calls.begin());
+}
+
+std::string SequenceOf(const std::vector<MrmCall>& calls) {
+  std::string sequence;
+  for (const MrmCall& call : calls) sequence += call.base;
+  return sequence;
+}
+
 }  // namespace
 
 ChromatogramRun::ChromatogramRun(Request request)
@@ -168,14 +180,29 @@ std::string ChromatogramRun::FindPhdName() const {
   return settings_.phd_dir_name.empty() ? name : settings_.phd_dir_name + '/' + name;
 }
 
+// The own calls at the places of the shown ones.
+ShownCalls ChromatogramRun::FindPicturedCalls() const {
+  const auto& calls = chromatogram_.MY_CALL;
+  const auto& stored = chromatogram_.CALL;
+  const std::string& pattern = settings_.search_string;
+  if (pattern.empty() || calls.empty()) return {0, chromatogram_.my_seq_length()};
+  if (stored.empty()) {
+    return {findSubSequence(SequenceOf(calls), pattern).start, static_cast<int>(pattern.size())};
+  }
+  const int last = shown_.start + shown_.count - 1;
+  const int first = FindNearest(calls, stored[shown_.start].location);
+  return {first, FindNearest(calls, stored[last].location) - first + 1};
+}
+
 bool ChromatogramRun::WriteFiles() {
   bool isWritten = !settings_.DUMP_OUTPUT || WriteSequence();
   if (settings_.WRITE_PHD_FILE) {
     isWritten = writePHDFile(FindPhdName(), fileName_, chromatogram_) && isWritten;
   }
   if (settings_.WRITEABI) {
-    isWritten = writeABIDump(settings_.abi_gif_name, shown_.start, shown_.start + shown_.count,
-                             chromatogram_) &&
+    const ShownCalls pictured = FindPicturedCalls();
+    isWritten = writeABIDump(settings_.abi_gif_name, pictured.start,
+                             pictured.start + pictured.count, chromatogram_) &&
                 isWritten;
   }
   return isWritten;

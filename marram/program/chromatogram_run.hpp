@@ -32,6 +32,7 @@ class ChromatogramRun {
   void FindShownCalls();
   bool WriteSequence();
   std::string FindPhdName() const;
+  ShownCalls FindPicturedCalls() const;
   std::optional<int> FindCenter() const;
 
   Request request_;

@@ -36,11 +36,7 @@ constexpr std::array kFlags{
     Flag{"-S", [](Settings& s) { s.SHOW_SUM = true; }},
     Flag{"-gapq", [](Settings& s) { s.DRAW_GAP_Q = true; }},
     Flag{"-phd", [](Settings& s) { s.PhredCall = true; }},
-    Flag{"-wdphd",
-         [](Settings& s) {
-           s.MyCall = true;
-           WritePhdFile(s, true);
-         }},
+    Flag{"-wdphd", [](Settings& s) { WritePhdFile(s, true); }},
     Flag{"-g", [](Settings& s) { s.GRAPHICS = true; }},
     Flag{"-prob", [](Settings& s) { s.SAVE_BASE_PROB = true; }},
     Flag{"-rc", [](Settings& s) { s.REV_COMP = true; }},
@@ -56,14 +52,13 @@ constexpr std::array kFlags{
 constexpr std::array kValueOptions{
     ValueOption{"-f",
                 [](Settings& s, const std::string& value) {
-                  s.MyCall = s.WRITEABI = true;
+                  s.WRITEABI = true;
                   s.abi_gif_name = value;
                 }},
     ValueOption{"-md", [](Settings& s, const std::string& value) { s.DISPLAY = trim(value); }},
     ValueOption{"-bg", [](Settings& s, const std::string& value) { s.bg_color = value; }},
     ValueOption{"-wphd",
                 [](Settings& s, const std::string& value) {
-                  s.MyCall = true;
                   s.my_phd_file_name = trim(value);
                   WritePhdFile(s, false);
                 }},
@@ -80,7 +75,7 @@ constexpr std::array kValueOptions{
     ValueOption{"-fd",
                 [](Settings& s, const std::string& value) {
                   s.fasta_dir_name = value;
-                  s.MyCall = s.WRITE_FASTA_DIR = s.DUMP_OUTPUT = true;
+                  s.WRITE_FASTA_DIR = s.DUMP_OUTPUT = true;
                 }},
     ValueOption{"-COL_A", [](Settings& s, const std::string& value) { s.colA = value; }},
     ValueOption{"-COL_C", [](Settings& s, const std::string& value) { s.colC = value; }},
@@ -160,8 +155,11 @@ std::optional<Request> ParseCommandLine(const std::vector<std::string>& argument
   request.dumpFile = FindJoined(*words, "-d");
   if (const auto name = FindJoined(*words, "-out")) {
     request.outputName = trim(*name);
-    request.settings.MyCall = request.settings.DUMP_OUTPUT = true;
+    request.settings.DUMP_OUTPUT = true;
   }
+  // These files hold the program's own calls, whatever -mrm says.
+  Settings& settings = request.settings;
+  if (settings.DUMP_OUTPUT || settings.WRITE_PHD_FILE || settings.WRITEABI) settings.MyCall = true;
   if (!FindNumber(*words, "-pos", request.storedCall) ||
       !FindNumber(*words, "-MRMpos", request.ownCall) ||
       !FindNumber(*words, "-loc", request.location)) {

@@ -29,7 +29,10 @@ TEST(CommandLineTest, SetsWhatOptionsImply) {
   const Request output = Parse({"-mrm", "-out", " a b "});
   EXPECT_EQ(output.outputName, "a b");
   EXPECT_TRUE(output.settings.MyCall && output.settings.DUMP_OUTPUT);
-  EXPECT_FALSE(Parse({"-wdphd", "-mrm"}).settings.MyCall) << "the last one counts";
+  for (const char* option : {"-fd", "-pd", "-wphd", "-f"}) {
+    EXPECT_TRUE(Parse({option, "x/", "-mrm"}).settings.MyCall) << option << " writes the own calls";
+  }
+  EXPECT_FALSE(Parse({"-mrm", "-g"}).settings.MyCall);
   const Settings gaps = Parse({"-j", "-noq"}).settings;
   EXPECT_TRUE(gaps.DRAW_GAP_Q && !gaps.CombineWithGapQ && !gaps.Q_OUTPUT);
   const Settings phd = Parse({"-wphd", "x", "-pd", "dir"}).settings;

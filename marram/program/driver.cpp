@@ -1,14 +1,20 @@
 #include "marram/program/driver.hpp"
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
+#include <map>
+#include <optional>
 
 #include "common/outside_program.hpp"
 #include "marram/program/chromatogram_run.hpp"
 #include "marram/program/command_line.hpp"
+#include "marram/program/outside_steps.hpp"
 
 namespace marram {
 namespace {
+
+namespace fs = std::filesystem;
 
 // Options by which every chromatogram of a list would write the same files.
 void WarnOfSharedNames(const Request& request) {
@@ -22,21 +28,50 @@ void WarnOfSharedNames(const Request& request) {
   if (settings.WRITEABI) warn("-f");
 }
 
+// Nothing, with a message, when the list can't be read.
+std::optional<std::vector<std::string>> ReadList(const std::string& name) {
+  std::ifstream list(name);
+  std::vector<std::string> chromatograms;
+  for (std::string line; std::getline(list, line);) {
+    if (line.ends_with('\r')) line.pop_back();
+    if (!line.empty()) chromatograms.push_back(line);
+  }
+  if (list.is_open() && !list.bad()) return chromatograms;
+  std::printf("cannot open %s\n", name.c_str());
+  return std::nullopt;
+}
+
+// Whether files that are named after their chromatograms all get names of their own. Those that
+// don't are reported.
+bool HaveOwnNames(const std::vector<std::string>& chromatograms, const Settings& settings) {
+  const bool isNamedAfterThem =
+      settings.WRITE_FASTA_DIR || (settings.WRITE_PHD_FILE && settings.DefaultPHDFileName);
+  if (!isNamedAfterThem) return true;
+  std::map<std::string, std::map<fs::path, std::string>> sources;  // by the name of the outputs
+  for (const std::string& path : chromatograms) {
+    std::error_code error;
+    sources[UnpackedName(path)].emplace(fs::weakly_canonical(path, error), path);
+  }
+  bool haveOwnNames = true;
+  for (const auto& [name, paths] : sources) {
+    if (paths.size() == 1) continue;
+    haveOwnNames = false;
+    std::printf("these chromatograms would write the same files, %s.*:\n", name.c_str());
+    for (const auto& [place, path] : paths) std::printf("  %s\n", path.c_str());
+  }
+  return haveOwnNames;
+}
+
 // Runs the program once for each line of the list, so that no chromatogram can stop the others.
 int RunList(const std::vector<std::string>& arguments, const Request& request) {
-  std::ifstream list(*request.listFile);
-  if (!list) {
-    std::printf("cannot open %s\n", request.listFile->c_str());
-    return 1;
-  }
+  const auto chromatograms = ReadList(*request.listFile);
+  if (!chromatograms || !HaveOwnNames(*chromatograms, request.settings)) return 1;
   WarnOfSharedNames(request);
   std::string commandLine;
   for (const std::string& argument : arguments) commandLine += ' ' + argument;
 
   int status = 0, count = 0;
-  for (std::string line; std::getline(list, line);) {
-    if (line.ends_with('\r')) line.pop_back();
-    if (line.empty()) continue;
+  for (const std::string& line : *chromatograms) {
     std::printf("%i) %s -c %s\n", ++count, commandLine.c_str(), line.c_str());
     std::vector<std::string> command = arguments;
     command.insert(command.end(), {"-c", line});

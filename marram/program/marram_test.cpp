@@ -98,7 +98,8 @@ TEST_F(MarramTest, HelpsAndExplainsMissingInput) {
         Case{{"-c", "text.ab1"}, 1, "Can't open text.ab1 as ABI trace file\n"},
         Case{{"-c", "text.scf"}, 1, "Can't open text.scf as SCF trace file\n"},
         Case{{"-d", "none"}, 1, "Error in opening none\n"},
-        Case{{"-if", "none"}, 1, "cannot open none\n"}}) {
+        Case{{"-if", "none"}, 1, "cannot open none\n"},
+        Case{{"-if", "data"}, 1, "cannot open data\n"}}) {
     const Outcome run = RunMarram(arguments);
     EXPECT_EQ(run.status, status) << output;
     EXPECT_THAT(run.output, HasSubstr(output));
@@ -125,6 +126,30 @@ TEST_F(MarramTest, WorksThroughAListWhateverIsInIt) {
               HasSubstr("-out names the same files for every chromatogram"));
   EXPECT_EQ(RunMarram({"-if", "list", "-fd", "data/", "-ASC"}).status, 0);
   EXPECT_TRUE(Exists("data/good2.ab1.calls_qscores.fasta"));
+}
+
+TEST_F(MarramTest, WritesNoChromatogramOverAnother) {
+  for (const char* folder : {"plate1", "plate2"}) {
+    fs::create_directory(Folder() / folder);
+    Write(std::string(folder) + "/A01.ab1", AbifFile());
+  }
+  Write("list", "plate1/A01.ab1\nplate2/A01.ab1\n");
+  for (const std::vector<std::string>& output :
+       {std::vector<std::string>{"-fd", "data/"}, {"-pd", "data"}, {"-wdphd"}}) {
+    std::vector<std::string> arguments = {"-if", "list"};
+    arguments.insert(arguments.end(), output.begin(), output.end());
+    const Outcome run = RunMarram(arguments);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_EQ(run.output,
+              "these chromatograms would write the same files, A01.ab1.*:\n"
+              "  plate1/A01.ab1\n  plate2/A01.ab1\n");
+  }
+  EXPECT_TRUE(fs::is_empty(Folder() / "data"));
+  Write("list", "plate1/A01.ab1.gz\nplate1/A01.ab1\n");
+  EXPECT_THAT(RunMarram({"-if", "list", "-fd", "data/"}).output, HasSubstr("the same files"));
+
+  Write("list", "plate1/A01.ab1\n./plate1/A01.ab1\n");
+  EXPECT_EQ(RunMarram({"-if", "list", "-fd", "data/"}).status, 0) << "both are the same";
 }
 
 TEST_F(MarramTest, UnpacksWithoutTouchingTheUsersFiles) {
@@ -193,6 +218,16 @@ TEST_F(MarramTest, MakesThePictureOfAFoundStretchAndReadsItsDump) {
   EXPECT_EQ(RunMarram({"-c", "x.ab1", "-s", pattern, "-f", "picture.gif"}).status, 0);
   EXPECT_EQ(Read("log"), "java Pelorus picture.gif -gif picture.gif -siz 500 300\n");
   EXPECT_THAT(Read("picture.gif"), HasSubstr("\nPBAS.2\t" + pattern + "\n"));
+
+  // The stored calls may lack some of the own ones, or all.
+  Chromatogram chromatogram = SimulateTrace(kSequence);
+  chromatogram.CALL.erase(chromatogram.CALL.begin(), chromatogram.CALL.begin() + 10);
+  for (int i = 0; i < 2; ++i) {
+    Write("x.scf", WriteScf(chromatogram));
+    EXPECT_EQ(RunMarram({"-c", "x.scf", "-s", pattern, "-f", "picture.gif"}).status, 0);
+    EXPECT_THAT(Read("picture.gif"), HasSubstr("\nPBAS.2\t" + pattern + "\n")) << i;
+    chromatogram.CALL.clear();
+  }
 
   const Outcome run = RunMarram({"-d", "./picture.gif", "-wdphd", "-out", "again", "-ABI"});
   EXPECT_EQ(run.status, 0);

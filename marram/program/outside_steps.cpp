@@ -44,10 +44,15 @@ std::optional<std::string> LookUpChromatogram(const std::string& indexFile,
 
 bool IsPacked(const std::string& path) { return path.ends_with(".gz") || path.ends_with(".bz2"); }
 
+std::string UnpackedName(const std::string& path) {
+  const fs::path name = fs::path(path).filename();
+  return IsPacked(path) ? name.stem() : name;
+}
+
 std::optional<std::string> UnpackChromatogram(const std::string& path, const std::string& folder,
                                               bool verbose) {
   const std::string packedName = fs::path(path).filename();
-  const std::string name = fs::path(packedName).stem();
+  const std::string name = UnpackedName(path);
   const std::string argument = AsArgument(packedName);
   std::error_code error;
   fs::copy_file(path, fs::path(folder) / packedName, error);

@@ -16,6 +16,8 @@ std::optional<std::string> LookUpChromatogram(const std::string& indexFile,
                                               const std::string& sequenceId, bool verbose);
 
 bool IsPacked(const std::string& path);
+// The name of the chromatogram without its folder, unpacked: the outputs are named after it.
+std::string UnpackedName(const std::string& path);
 
 // Unpacks a copy of the file into the folder. A file that lies in the working folder leaves its
 // unpacked copy there too, unless there is a file of that name.
