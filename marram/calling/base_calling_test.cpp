@@ -1,5 +1,7 @@
 #include "marram/calling/base_calling.hpp"
 
+#include <numeric>
+
 #include <gmock/gmock.h>
 
 #include "marram/calling/peak_calls.hpp"
@@ -102,6 +104,24 @@ TEST(BaseCallTest, FillsAGapWithUnknownBases) {
   EXPECT_EQ(Sequence(calls), expected);
   EXPECT_TRUE(std::ranges::is_sorted(calls, {}, &MrmCall::location));
   EXPECT_LT(calls[102].quality, calls[50].quality);
+}
+
+TEST(BaseCallTest, GivesEachCallTheProbabilitiesOfItsBase) {
+  int placedCount = 0;
+  for (unsigned seed = 1; seed <= 10; ++seed) {
+    Chromatogram chromatogram =
+        SimulateTrace(RandomSequence(300, seed), {12, 4.5, 12, 1000, 0.4, 0.12, 40, seed});
+    for (const MrmCall& call : baseCall(chromatogram, false)) {
+      const auto& shares = call.probability;
+      EXPECT_NEAR(std::accumulate(shares.begin(), shares.end(), 0.0), 1, 1e-5);
+      const auto base = chromatogram.baseT.find(call.base);
+      if (base != std::string::npos) {
+        EXPECT_EQ(shares[base], std::ranges::max(shares));
+      }
+      if (call.placed) ++placedCount;
+    }
+  }
+  EXPECT_GT(placedCount, 10);
 }
 
 TEST(BaseCallTest, TakesTracesWithHardlyAnyPeaks) {

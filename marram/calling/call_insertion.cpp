@@ -1,6 +1,7 @@
 #include "marram/calling/call_insertion.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -224,6 +225,28 @@ void MissingCallSearch::Examine(int start, int end, bool isDominated) {
   if (extra > 0 && extra <= kMostExtra && stretch.spacing > 1 && !isLeadIn) Fill(stretch, extra);
 }
 
+// What each trace has of the signal at a point; equal shares where there is none.
+std::array<float, kBaseCount> MeasureShares(const Traces& traces, int point) {
+  std::array<float, kBaseCount> shares{};
+  for (int k = 0; k < kBaseCount; ++k) {
+    shares[k] = static_cast<float>(std::max(0, traces[k][point]));
+  }
+  const float total = std::accumulate(shares.begin(), shares.end(), 0.0F);
+  for (float& share : shares) share = total > 0 ? share / total : 1.0F / kBaseCount;
+  return shares;
+}
+
+// Calls that were placed or renamed have no probabilities yet, or those of another base.
+void RenewProbabilities(CallingState& state) {
+  for (MrmCall& call : state.calls) {
+    const auto best = std::ranges::max_element(call.probability);
+    const char bestBase = state.chromatogram.baseT[best - call.probability.begin()];
+    if (call.placed || *best == 0 || (call.base != 'N' && call.base != bestBase)) {
+      call.probability = MeasureShares(state.chromatogram.trace, call.location);
+    }
+  }
+}
+
 }  // namespace
 
 void InsertMissingCalls(CallingState& state) {
@@ -241,6 +264,7 @@ void InsertMissingCalls(CallingState& state) {
       start = std::find_if(end, trace.end(), isSet);
     }
   }
+  RenewProbabilities(state);
 }
 
 }  // namespace marram

@@ -57,10 +57,18 @@ struct Dump {
   bool isReadable = true;  // every number is one
 };
 
-void ReadLine(const std::string& line, Dump& dump) {
-  std::istringstream words(line);
+// The name and the number that a line begins with, whatever stands behind them.
+std::string ReadTag(std::istream& words) {
+  constexpr const char* kDigits = "0123456789";
   std::string tag;
   words >> tag;
+  const std::size_t number = tag.find_first_of(kDigits);
+  return tag.substr(0, tag.find_first_not_of(kDigits, number));
+}
+
+void ReadLine(const std::string& line, Dump& dump) {
+  std::istringstream words(line);
+  const std::string tag = ReadTag(words);
   if (tag == "FWO_.1") {
     while (words >> dump.wheel) {
     }

@@ -1,5 +1,6 @@
 #include "marram/loading/text_loading.hpp"
 
+#include <cstring>
 #include <sstream>
 
 #include <gmock/gmock.h>
@@ -22,7 +23,11 @@ TEST(ReadTraceTest, ReadsADumpWithAnyLineEndsAndRemarks) {
   }
   std::string remark = kDump;
   remark.replace(remark.find("PBAS.2"), 6, "PBAS.2 (char)");
-  for (const std::string& text : {kDump, kDump + '\n', dos, remark}) {
+  std::string colons = kDump;
+  for (const char* tag : {"PBAS.2", "PLOC.2", "DATA.10"}) {
+    colons.insert(colons.find(tag) + std::strlen(tag), ":");
+  }
+  for (const std::string& text : {kDump, kDump + '\n', dos, remark, colons}) {
     std::istringstream dump(text);
     Chromatogram chromatogram;
     ASSERT_TRUE(read_trace(dump, chromatogram));

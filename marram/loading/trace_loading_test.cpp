@@ -64,6 +64,15 @@ TEST_F(TraceLoadingTest, RecognisesInstrumentAndSoftware) {
   EXPECT_TRUE(loaded_.is377Sequencer);
 }
 
+TEST_F(TraceLoadingTest, NamesTheMachine) {
+  auto items = ListAbifItems(MakeChromatogram());
+  items.push_back({"MCHN", 1, 18, 1, "\x06Nora 2"});  // behind its length
+  Write("file", WriteAbif(items));
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(read_abi_chrom_direct(Folder() / "file", loaded_, true), LoadStatus::kLoaded);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("\nMachine: Nora 2\n"));
+}
+
 // An ABIF file with one entry replaced, or removed when the new one has no name.
 struct DamageCase {
   std::string name;

@@ -18,7 +18,12 @@ inline constexpr std::uint32_t kAbifHeaderBytes = 128;
 inline constexpr std::uint32_t kAbifInlineBytes = 4;
 
 // The element types whose data the module turns into host order.
-enum AbifElementType : std::uint16_t { kAbifInteger = 4, kAbifFloat = 7, kAbifDate = 10 };
+enum AbifElementType : std::uint16_t {
+  kAbifInteger = 4,
+  kAbifFloat = 7,
+  kAbifDate = 10,
+  kAbifPascalText = 18,  // a byte with its length, then its characters
+};
 
 struct AbifDirEntry {
   AbifName name = 0;
