@@ -440,7 +440,7 @@ void DescribeRun(Notes& notes) {
   notes.Add("ss alpha", Number(chainParams.alphaSS));
   notes.Add("ss fromprior", chainParams.startFromPriorSS ? "Yes" : "No");
   notes.Add("ss samplefreq", chainParams.sampleFreq);
-  notes.Add("number of generations before the first step", schedule.initial);
+  notes.Add(kFirstStepNote, schedule.initial);
   notes.Add("number of generations in a step", schedule.length);
   notes.Add("number of generations that each step discards", schedule.burnin);
 }

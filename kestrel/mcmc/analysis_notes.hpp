@@ -10,4 +10,7 @@ namespace kestrel {
 // run is continued with other settings.
 std::vector<std::string> DescribeAnalysis();
 
+// The note that summaries of a stepping-stone run look for.
+inline constexpr const char* kFirstStepNote = "number of generations before the first step";
+
 }  // namespace kestrel

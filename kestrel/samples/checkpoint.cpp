@@ -203,16 +203,13 @@ Status Save(const std::string& text) {
   return Refuse("Problem opening checkpoint file\n");
 }
 
-// The comments at the start of the file, for all processes.
+// The comments at the start of the file.
 std::string ReadHeading(const std::string& fileName) {
   std::string heading;
-  if (IsRoot()) {
-    const File file = OpenTextFileR(fileName);
-    for (std::string line; file && ReadLine(file.get(), line) && !line.starts_with("begin");) {
-      heading += line;
-    }
+  const File file = TestOpenTextFileR(fileName);
+  for (std::string line; file && ReadLine(file.get(), line) && !line.starts_with("begin");) {
+    heading += line;
   }
-  Broadcast(heading);
   return heading;
 }
 
@@ -254,8 +251,13 @@ Status PrintCheckPoint(int generation, const std::vector<KesFlt>& stepSums,
   return IsRoot() ? Save(text) : NO_ERROR;
 }
 
+std::vector<std::string> ReadCheckPointNotes(const std::string& fileName) {
+  return NotesIn(ReadHeading(fileName));
+}
+
 Status ReadCheckPointInfo(const std::string& fileName, CheckPointInfo& info) {
-  const std::string heading = ReadHeading(fileName);
+  std::string heading = IsRoot() ? ReadHeading(fileName) : "";
+  Broadcast(heading);
   info = {};
   const std::vector<KesFlt> generation = NumbersAfter("[generation:", heading);
   if (!generation.empty()) info.generation = static_cast<int>(generation[0]);

@@ -22,4 +22,7 @@ struct CheckPointInfo {
 };
 Status ReadCheckPointInfo(const std::string& fileName, CheckPointInfo& info);
 
+// The notes alone, for this process. None without such a file.
+std::vector<std::string> ReadCheckPointNotes(const std::string& fileName);
+
 }  // namespace kestrel

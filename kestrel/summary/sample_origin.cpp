@@ -11,8 +11,10 @@
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
+#include "kestrel/mcmc/analysis_notes.hpp"
 #include "kestrel/mcmc/step_powers.hpp"
 #include "kestrel/records/run_settings.hpp"
+#include "kestrel/samples/checkpoint.hpp"
 
 namespace kestrel {
 namespace {
@@ -112,6 +114,18 @@ Status CompareWithSteps(const std::string& baseName, const std::string& fileName
                stepFile.c_str());
   PrintMessage("   %s\n", FindDifference(powers).c_str());
   return Refuse("Set them with 'ssp' as they were in the run.\n");
+}
+
+Status CompareWithBurnin(const std::string& baseName, int generation) {
+  if (TestOpenTextFileR(baseName + ".ss") == nullptr) return NO_ERROR;
+  const std::string name = std::string(kFirstStepNote) + ": ";
+  for (const std::string& note : ReadCheckPointNotes(baseName + ".ckp")) {
+    if (!note.starts_with(name) || note == name + std::to_string(generation)) continue;
+    PrintMessage("The run took its first step after generation %s, not after %d.\n",
+                 note.substr(name.size()).c_str(), generation);
+    return Refuse("Set 'burninss' with 'ssp' as it was in the run.\n");
+  }
+  return NO_ERROR;
 }
 
 void TellOfNewerSamples(const std::string& baseName, const std::string& fileName) {

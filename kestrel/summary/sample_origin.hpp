@@ -17,6 +17,10 @@ Status RefuseStepSamples(const std::string& baseName, const std::string& fileNam
 // that gave the samples. Without an .ss file nothing is known about them.
 Status CompareWithSteps(const std::string& baseName, const std::string& fileName);
 
+// ERROR, after a message, when the run took its first step after another generation than the
+// present settings say. Only a checkpoint knows.
+Status CompareWithBurnin(const std::string& baseName, int generation);
+
 // Tells the user when a later run with other numbers of runs or trees has left its samples, which
 // have the same ending, under other names.
 void TellOfNewerSamples(const std::string& baseName, const std::string& fileName);

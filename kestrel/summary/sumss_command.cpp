@@ -93,6 +93,10 @@ Status DoSumSs() {
   if (ReadRunSamples(sumssParams.numRuns, Burnin::kNone, runs) != NO_ERROR) return ERROR;
   Steps steps;
   if (CutIntoSteps(runs.samples.numRows, steps) != NO_ERROR) return ERROR;
+  const KesFlt lastDiscarded = runs.samples.Column(runs.generation, 0)[steps.initial - 1];
+  if (CompareWithBurnin(sumpParams.fileName, static_cast<int>(lastDiscarded)) != NO_ERROR) {
+    return ERROR;
+  }
 
   const SteppingStoneReport report(runs, steps);
   report.PrintIntroduction();
