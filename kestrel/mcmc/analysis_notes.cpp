@@ -441,8 +441,8 @@ void DescribeRun(Notes& notes) {
   notes.Add("ss fromprior", chainParams.startFromPriorSS ? "Yes" : "No");
   notes.Add("ss samplefreq", chainParams.sampleFreq);
   notes.Add(kFirstStepNote, schedule.initial);
-  notes.Add("number of generations in a step", schedule.length);
-  notes.Add("number of generations that each step discards", schedule.burnin);
+  notes.Add("number of generations in a step (ngen)", schedule.length);
+  notes.Add("number of generations that each step discards (burninfrac, burnin)", schedule.burnin);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@ namespace kestrel {
 std::vector<std::string> DescribeAnalysis();
 
 // The note that summaries of a stepping-stone run look for.
-inline constexpr const char* kFirstStepNote = "number of generations before the first step";
+inline constexpr const char* kFirstStepNote =
+    "number of generations before the first step (ngen, burninss)";
 
 }  // namespace kestrel

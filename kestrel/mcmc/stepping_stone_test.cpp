@@ -94,12 +94,14 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(SteppingStoneTest, GoesOnWithTheSameStepsOnly) {
   Run("ss ngen=1200 samplefreq=10 nsteps=5 checkfreq=500;");
   const std::string steps = Read("stones.ss");
-  for (const auto& [command, difference] : std::vector<std::pair<std::string, std::string>>{
-           {"ss ngen=2400;",
-            "number of generations before the first step was 200, now it is 400\n"},
-           {"ss ngen=1200 alpha=0.3;", "ss alpha was 0.4, now it is 0.3\n"},
-           {"ss alpha=0.4 fromprior=yes;", "ss fromprior was No, now it is Yes\n"},
-           {"mcmc ngen=2000;", "the command was ss, now it is mcmc\n"}}) {
+  using Cases = std::vector<std::pair<std::string, std::string>>;
+  for (
+      const auto& [command, difference] : Cases{
+          {"ss ngen=2400;",
+           "number of generations before the first step (ngen, burninss) was 200, now it is 400\n"},
+          {"ss ngen=1200 alpha=0.3;", "ss alpha was 0.4, now it is 0.3\n"},
+          {"ss alpha=0.4 fromprior=yes;", "ss fromprior was No, now it is Yes\n"},
+          {"mcmc ngen=2000;", "the command was ss, now it is mcmc\n"}}) {
     chainParams.append = YES;
     EXPECT_EQ(Execute(command), ERROR);
     EXPECT_THAT(printed, HasSubstr("earlier run has written:\n      " + difference));

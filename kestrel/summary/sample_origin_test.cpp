@@ -50,7 +50,8 @@ TEST_F(SampleOriginTest, SumssNeedsTheStepsOfTheRun) {
     EXPECT_EQ(Execute(data + "ssp " + settings + ";\nsumss filename=x;"), ERROR);
     EXPECT_THAT(printed, HasSubstr(difference));
   }
-  Write("x.ckp", "#NEXUS\n[note number of generations before the first step: 60]\n");
+  Write("x.ckp",
+        "#NEXUS\n[note number of generations before the first step (ngen, burninss): 60]\n");
   EXPECT_EQ(Execute("ssp nsteps=4 alpha=0.5;\nsumss;"), ERROR);
   EXPECT_THAT(printed, HasSubstr("first step after generation 60, not after 100.\n"));
   EXPECT_EQ(Execute("ssp burninss=6;\nsumss;"), NO_ERROR) << printed;
