@@ -32,6 +32,8 @@ bool IsCpp(const Settings& s) { return IsClock(s) && s.clockVarPr == "Cpp"; }
 bool IsTk02(const Settings& s) { return IsClock(s) && s.clockVarPr == "TK02"; }
 bool IsIgr(const Settings& s) { return IsClock(s) && s.clockVarPr == "Igr"; }
 bool FoldsIntoSpeciesTree(const Settings& s) { return s.topologyPr == "Speciestree"; }
+// Under parsimony it would scale nothing, but take its share of the mean rate.
+bool HasGeneTreeRate(const Settings& s) { return HasLikelihood(s) && FoldsIntoSpeciesTree(s); }
 bool Always(const Settings& /*s*/) { return true; }
 
 bool HasTratio(const Settings& s) {
@@ -245,7 +247,7 @@ constexpr std::array<Rule, kParamTypes> kRules = {{
     {IsIgr, Always, Types({PARAM_IGRVAR, PARAM_BRLENS})},
     {IsClock, Always},
     {FoldsIntoSpeciesTree, Always},
-    {FoldsIntoSpeciesTree, Always},
+    {HasGeneTreeRate, Always},
 }};
 
 }  // namespace

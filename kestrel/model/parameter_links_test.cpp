@@ -152,6 +152,12 @@ INSTANTIATE_TEST_SUITE_P(
                  YES, YES, NO},
         LinkCase{"TopologyUnderParsimony", PARAM_TOPOLOGY,
                  [](auto& /*a*/, auto& b) { b.parsModel = "Yes"; }, YES, YES, YES},
+        LinkCase{"GeneRateUnderParsimony", PARAM_GENETREERATE,
+                 [](auto& a, auto& b) {
+                   SetBoth(a, b, &ModelParams::topologyPr, "Speciestree");
+                   b.parsModel = "Yes";
+                 },
+                 YES, NO, NO},
         LinkCase{"BrlensOfSeparateTopologies", PARAM_BRLENS,
                  [](auto& /*a*/, auto& /*b*/) { links.linkTable[PARAM_TOPOLOGY][1] = 1; }, YES, YES,
                  NO},
