@@ -10,6 +10,7 @@
 #include "common/parse_number.hpp"
 #include "tarpan/alignment/character_file.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/records/protein_names.hpp"
 #include "tarpan/records/run_files.hpp"
 
 namespace tarpan {
@@ -128,20 +129,6 @@ std::string ProteinFileName(const std::string& model) {
   return path;
 }
 
-// Whether the name is that of a protein model, with or without an F for estimated frequencies.
-bool SetProteinModel(const std::string& name, partitionInfo& partition) {
-  for (int code = 0; code < NUM_PROT_MODELS; ++code) {
-    const bool isGtr = code == GTR || code == GTR_UNLINKED;
-    const bool plain = name == protModels[code];
-    if (!plain && (isGtr || name != std::string(protModels[code]) + "F")) continue;
-    partition.dataType = AA_DATA;
-    partition.protModels = code;
-    partition.usePredefinedProtFreqs = plain && !isGtr;
-    return true;
-  }
-  return false;
-}
-
 void SetModel(const std::string& model, int index, partitionInfo& partition) {
   if (model.find_first_of("[]") != std::string::npos) {
     partition.dataType = AA_DATA;
@@ -151,7 +138,12 @@ void SetModel(const std::string& model, int index, partitionInfo& partition) {
     return;
   }
   const std::string name = UpperCase(model);
-  if (SetProteinModel(name, partition)) return;
+  if (const auto protein = FindProteinModel(name)) {
+    partition.dataType = AA_DATA;
+    partition.protModels = protein->protModels;
+    partition.usePredefinedProtFreqs = protein->usePredefinedFreqs;
+    return;
+  }
   static constexpr std::array<std::pair<std::string_view, int>, 4> kOtherTypes = {
       {{"DNA", DNA_DATA}, {"BIN", BINARY_DATA}, {"MULTI", GENERIC_32}, {"CODON", GENERIC_64}}};
   const auto* const type = std::find_if(kOtherTypes.begin(), kOtherTypes.end(),

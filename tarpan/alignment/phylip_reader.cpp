@@ -1,7 +1,6 @@
 #include "tarpan/alignment/phylip_reader.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <limits>
@@ -64,10 +63,8 @@ std::vector<int> ReadWeights(int sites) {
 
 // Without a partition file, the model of the options holds for all columns.
 partitionInfo DefaultPartition(const analysisDef& adef) {
-  static constexpr std::array<int, 5> kDataTypes = {DNA_DATA, BINARY_DATA, AA_DATA, GENERIC_32,
-                                                    GENERIC_64};
   partitionInfo partition;
-  partition.dataType = kDataTypes[(adef.modelCode - 1) / 2];
+  partition.dataType = KindOfModel(adef).dataType;
   partition.protModels = adef.proteinModel;
   partition.usePredefinedProtFreqs = !adef.empiricalProteinFreqs;
   if (partition.dataType == AA_DATA && adef.userProteinFile) {

@@ -1,11 +1,11 @@
 #include "tarpan/options/model_names.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cstdio>
 #include <optional>
 
 #include "tarpan/records/partition_records.hpp"
+#include "tarpan/records/protein_names.hpp"
 
 namespace tarpan {
 namespace {
@@ -18,51 +18,21 @@ struct ModelChoice {
   bool empiricalProteinFreqs = false;
 };
 
-bool TakePrefix(std::string_view& text, std::string_view prefix) {
-  if (!text.starts_with(prefix)) return false;
-  text.remove_prefix(prefix.size());
-  return true;
-}
-
-// The code of a CAT model is odd, that of its GAMMA twin the next one.
-int TakeRates(std::string_view& text, int catCode) {
-  if (TakePrefix(text, "CAT")) return catCode;
-  return TakePrefix(text, "GAMMA") ? catCode + 1 : 0;
-}
-
-std::optional<ModelChoice> ParseProteinTable(std::string_view table, ModelChoice choice) {
-  const auto find = [&](std::string_view name) {
-    return static_cast<int>(std::ranges::find(protModels, name) - protModels.begin());
-  };
-  choice.proteinModel = find(table);
-  if (choice.proteinModel == GTR || choice.proteinModel == GTR_UNLINKED) {
-    choice.empiricalProteinFreqs = true;
-  } else if (choice.proteinModel == NUM_PROT_MODELS && table.ends_with('F')) {
-    choice.proteinModel = find(table.substr(0, table.size() - 1));
-    choice.empiricalProteinFreqs = true;
-    if (choice.proteinModel >= GTR_UNLINKED) return std::nullopt;
-  }
-  if (choice.proteinModel == NUM_PROT_MODELS) return std::nullopt;
-  return choice;
-}
-
 std::optional<ModelChoice> ParseModelName(std::string_view name) {
-  struct Kind {
-    std::string_view prefix;
-    int catCode;
-  };
-  static constexpr auto kKinds =
-      std::to_array<Kind>({{"GTR", 1}, {"BIN", 3}, {"PROT", 5}, {"MULTI", 7}, {"CODON", 9}});
-  for (const Kind& kind : kKinds) {
-    std::string_view rest = name;
-    if (!TakePrefix(rest, kind.prefix)) continue;
-    ModelChoice choice{.modelCode = TakeRates(rest, kind.catCode)};
-    if (choice.modelCode == 0) return std::nullopt;
-    choice.estimateInvariant = TakePrefix(rest, "I");  // no protein table begins with this letter
-    if (kind.prefix == "PROT") return ParseProteinTable(rest, choice);
-    return rest.empty() ? std::optional(choice) : std::nullopt;
-  }
-  return std::nullopt;
+  const auto* const kind = std::ranges::find_if(
+      kModelKinds, [&](const ModelKind& row) { return name.starts_with(row.name); });
+  if (kind == kModelKinds.end()) return std::nullopt;
+  name.remove_prefix(kind->name.size());
+  ModelChoice choice{.modelCode = static_cast<int>(kind - kModelKinds.begin()) + 1};
+  choice.estimateInvariant = name.starts_with('I');  // no protein table begins with this letter
+  if (choice.estimateInvariant) name.remove_prefix(1);
+  if (kind->dataType != AA_DATA) return name.empty() ? std::optional(choice) : std::nullopt;
+
+  const std::optional<ProteinChoice> protein = FindProteinModel(name);
+  if (!protein) return std::nullopt;
+  choice.proteinModel = protein->protModels;
+  choice.empiricalProteinFreqs = !protein->usePredefinedFreqs;
+  return choice;
 }
 
 }  // namespace

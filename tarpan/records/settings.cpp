@@ -4,8 +4,9 @@
 
 namespace tarpan {
 
-bool isCat(const analysisDef& adef) { return adef.modelCode >= 1 && adef.modelCode % 2 == 1; }
-bool isGamma(const analysisDef& adef) { return adef.modelCode >= 2 && adef.modelCode % 2 == 0; }
+const ModelKind& KindOfModel(const analysisDef& adef) { return kModelKinds.at(adef.modelCode - 1); }
+bool isCat(const analysisDef& adef) { return KindOfModel(adef).isCat; }
+bool isGamma(const analysisDef& adef) { return !isCat(adef); }
 
 void checkSeed(const analysisDef& adef) {
   if (adef.parsimonySeed > 0) return;

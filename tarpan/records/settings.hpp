@@ -1,8 +1,12 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "tarpan/records/data_types.hpp"
 
 namespace tarpan {
 
@@ -36,7 +40,7 @@ enum analysisMode {
 // What the command line asked for. The initialisers are the defaults.
 struct analysisDef {
   int rateCategoryCount = 25;  // CAT categories (-c)
-  int modelCode = 1;           // -m: odd codes are CAT models, even ones GAMMA
+  int modelCode = 1;           // -m: a row of kModelKinds, counted from 1
   int bestRearrangement = 10;
   int maxRearrangement = 21;
   int rearrangementStep = 5;
@@ -106,6 +110,24 @@ struct treeOptions {
   std::vector<std::string> outgroupNames;
 };
 
+struct ModelKind {
+  std::string_view name;  // what the names of its models (-m) begin with
+  int dataType;
+  bool isCat;  // one rate for each site instead of gamma distributed ones
+};
+inline constexpr auto kModelKinds = std::to_array<ModelKind>({
+    {"GTRCAT", DNA_DATA, true},
+    {"GTRGAMMA", DNA_DATA, false},
+    {"BINCAT", BINARY_DATA, true},
+    {"BINGAMMA", BINARY_DATA, false},
+    {"PROTCAT", AA_DATA, true},
+    {"PROTGAMMA", AA_DATA, false},
+    {"MULTICAT", GENERIC_32, true},
+    {"MULTIGAMMA", GENERIC_32, false},
+    {"CODONCAT", GENERIC_64, true},
+    {"CODONGAMMA", GENERIC_64, false},
+});
+const ModelKind& KindOfModel(const analysisDef& adef);
 bool isCat(const analysisDef& adef);
 bool isGamma(const analysisDef& adef);
 
