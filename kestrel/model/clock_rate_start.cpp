@@ -78,7 +78,8 @@ Status SetRate(int chain, KesFlt requestedRate, const RateRange& range, const Mo
                KesFlt& rate) {
   const int run = chain / chainParams.numChains;
   const int chainOfRun = chain % chainParams.numChains;
-  if (range.lower > range.upper) {
+  // A fixed date leaves each tree a single rate, which rounding may change.
+  if (range.lower > range.upper && !IsSameRate(range.lower, range.upper)) {
     return Refuse("ERROR: Calibrated trees require uncomatable clockrates for run:%d chain:%d.\n",
                   run, chainOfRun);
   }

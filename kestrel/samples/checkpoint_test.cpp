@@ -154,6 +154,10 @@ INSTANTIATE_TEST_SUITE_P(
         ModelCase{"DatedTips", "dna",
                   "calibrate ape=fixed(0.5) cat=uniform(0.1,0.9); prset brlenspr=clock:uniform "
                   "nodeagepr=calibrated clockratepr=lognormal(0,1);"},
+        ModelCase{"DatedTipInSeveralTrees", "dna",
+                  "partition genes = 3: 1-2, 3-4, 5-6; set partition=genes; "
+                  "unlink topology=(all) brlens=(all); calibrate ape=fixed(0.1); "
+                  "prset brlenspr=clock:uniform nodeagepr=calibrated clockratepr=exp(10);"},
         ModelCase{"DatedNode", "dna",
                   "constraint pair=ape cat; calibrate pair=uniform(0.5,2); prset "
                   "topologypr=constraints(pair) brlenspr=clock:uniform nodeagepr=calibrated "
