@@ -41,6 +41,7 @@ void FitRates(treeInstance& tr) {
   if (tr.multiStateModel == GTR_MULTI_STATE) {
     for (const linkedGroup& one : Select(tr, is(GENERIC_32))) optRates(tr, {one});
   }
+  ScaleRates(tr);
 }
 
 // What the partitions with these branch lengths have reached, for each set of them.
@@ -156,6 +157,7 @@ bool Contest::MayBeWon(const treeInstance& tr) {
 
 void RunRounds(treeInstance& tr, const FitLimits& limits, Contest* contest) {
   bool keepsBest = false;
+  int lastRounds = 0;
   for (int cycle = 0;; ++cycle) {
     const std::vector<double> before = LikelihoodsOfParts(tr);
     const FitPosition start(tr);
@@ -167,7 +169,8 @@ void RunRounds(treeInstance& tr, const FitLimits& limits, Contest* contest) {
     const Progress progress = Compare(before, LikelihoodsOfParts(tr));
     if (progress.isWorse) start.RestoreBetter(tr);
     printAAmatrix(tr, progress.change);
-    if (progress.change <= limits.likelihoodEpsilon) return;
+    lastRounds = progress.change <= limits.likelihoodEpsilon ? lastRounds + 1 : 0;
+    if (lastRounds == limits.lastRounds) return;
     if (contest != nullptr && !contest->MayBeWon(tr)) return;
     // The lengths may go down for a while to get higher, but not round in circles.
     keepsBest = keepsBest || progress.isWorse;

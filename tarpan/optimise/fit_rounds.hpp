@@ -13,6 +13,7 @@ struct FitLimits {
   double likelihoodEpsilon;  // a round that changes the likelihood by no more than this is the last
   bool keepsInvariableSites = false;  // their proportion
   bool keepsSiteModels = false;       // the CAT category and the protein model of each site
+  int lastRounds = 1;                 // how many of the last kind there have to be in a row
 };
 
 // Tells while a fit goes on whether it may still get above another one, in any of the parts that

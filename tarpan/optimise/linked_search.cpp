@@ -31,9 +31,10 @@ struct GroupSearch {
         likelihoods(Likelihoods(tr)) {}
 
   static BoundedSearch StartSearch(const Parameter& parameter, double value) {
-    const double start = std::clamp(value, parameter.lower, parameter.upper);
-    return {start + kFirstStep, start - kFirstStep, std::max(parameter.lower, start - kReach),
-            std::min(parameter.upper, start + kReach)};
+    const double start = std::clamp(value, parameter.flatBelow, parameter.flatAbove);
+    return {start + kFirstStep, start - kFirstStep,
+            std::max(parameter.lower, std::min(value, start) - kReach),
+            std::min(parameter.upper, std::max(value, start) + kReach)};
   }
 
   std::vector<double> Likelihoods(const treeInstance& tr) const {

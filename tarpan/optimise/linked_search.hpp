@@ -14,6 +14,8 @@ using linkedGroup = std::vector<int>;
 // A number in the model of each partition.
 struct Parameter {
   double lower, upper;  // its limits
+  // Beyond these the likelihood hardly changes, so that a search has to start between them.
+  double flatBelow, flatAbove;
   std::function<double(const partitionInfo&)> get;
   std::function<void(partitionInfo&, double)> set;
   // What follows from it, after it was set in these partitions.

@@ -39,10 +39,14 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
     RunRounds(tr, {adef.rateCategoryCount, likelihoodEpsilon});
     return;
   }
-  const FitLimits limits = {adef.rateCategoryCount, EpsilonOfRounds(likelihoodEpsilon)};
+  // Parameters that can stand in for each other move on by fits and starts.
+  const FitLimits limits = {.maxCategories = adef.rateCategoryCount,
+                            .likelihoodEpsilon = EpsilonOfRounds(likelihoodEpsilon),
+                            .lastRounds = 2};
   RunRounds(tr, limits);
   if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, limits);
   if (!resetModel) TryDefaults(tr, adef, limits);
+  TryOrdinaryRates(tr, limits);
   TryOtherStarts(tr, adef, limits);
 }
 

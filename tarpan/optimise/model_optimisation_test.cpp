@@ -1,6 +1,8 @@
 #include "tarpan/optimise/model_optimisation.hpp"
 
 #include <algorithm>
+#include <array>
+#include <cstdint>
 #include <numeric>
 #include <random>
 #include <string>
@@ -130,6 +132,70 @@ TEST(ModelOptimisationTest, FindsTheHighestPeakOfLengthsForAGivenModel) {
   }
 }
 
+// The bases of a column are A and G or C and T.
+void KeepTransitionsOnly(treeInstance& tr) {
+  for (std::vector<std::uint8_t>& codes : tr.cdta.tipPatterns) {
+    for (std::size_t i = 0; i < codes.size(); ++i) {
+      if (codes[i] == 15) continue;
+      const int first = i % 2 == 0 ? 1 : 2;
+      codes[i] = static_cast<std::uint8_t>((codes[i] & 3) != 0 ? first : 4 * first);
+    }
+  }
+}
+
+// The second partition changes in every fifth column only.
+void SlowDown(treeInstance& tr) {
+  const partitionInfo& slow = tr.partitionData[1];
+  for (std::vector<std::uint8_t>& codes : tr.cdta.tipPatterns) {
+    for (int i = slow.lower; i < static_cast<int>(codes.size()); ++i) {
+      if (i % 5 != 0) codes[i] = static_cast<std::uint8_t>(1 << i % 4);
+    }
+  }
+}
+
+// C becomes G and G becomes T.
+void RenameBases(treeInstance& tr) {
+  constexpr std::array<int, 4> kNew = {1, 4, 8, 2};
+  for (std::vector<std::uint8_t>& codes : tr.cdta.tipPatterns) {
+    for (std::uint8_t& code : codes) {
+      int renamed = 0;
+      for (int base = 0; base < 4; ++base) renamed |= (code >> base & 1) * kNew[base];
+      code = static_cast<std::uint8_t>(renamed);
+    }
+  }
+}
+
+struct NamesCase {
+  std::string name;
+  ExampleSettings settings;
+  void (*change)(treeInstance&);
+};
+class NamesTest : public testing::TestWithParam<NamesCase> {};
+
+TEST_P(NamesTest, OfBasesChangeNoScore) {
+  OneThread threads;
+  std::vector<double> scores;
+  for (const bool isRenamed : {false, true}) {
+    treeInstance tr = MakeExampleTree(threads, GetParam().settings);
+    GetParam().change(tr);
+    if (isRenamed) RenameBases(tr);
+    threadFixModelIndices(tr);
+    initModel(tr, {});
+    modOpt(tr, {}, true, false, 0.1);
+    scores.push_back(tr.likelihood);
+  }
+  EXPECT_NEAR(scores[0], scores[1], 0.02);
+}
+INSTANTIATE_TEST_SUITE_P(
+    Data, NamesTest,
+    testing::Values(NamesCase{"TransitionsOnly",
+                              {.taxa = 12, .patterns = 400, .minBranch = 0.95, .maxBranch = 1.0},
+                              KeepTransitionsOnly},
+                    NamesCase{"SlowAndFastPartition",
+                              {.taxa = 7, .dataTypes = {DNA_DATA, DNA_DATA}, .patterns = 150},
+                              SlowDown}),
+    [](const auto& test) { return test.param.name; });
+
 TEST(ModelOptimisationTest, KeepsTiedRatesOfPairsEqual) {
   OneThread threads;
   treeInstance tr =
@@ -139,10 +205,11 @@ TEST(ModelOptimisationTest, KeepsTiedRatesOfPairsEqual) {
   modOpt(tr, {}, true, false, 0.1);
   const partitionInfo& partition = tr.partitionData[0];
   const double free = partition.substitutionRates[0];
-  EXPECT_NE(free, 0.5);
+  const double last = partition.substitutionRates.back();
+  EXPECT_NE(free, 0.5 * last);
   for (std::size_t i = 0; i < partition.symmetryClasses.size(); ++i) {
     const int kind = partition.symmetryClasses[i];
-    EXPECT_DOUBLE_EQ(partition.substitutionRates[i], kind == -1 ? 0.0 : kind == 1 ? 1.0 : free);
+    EXPECT_DOUBLE_EQ(partition.substitutionRates[i], kind == -1 ? 0.0 : kind == 1 ? last : free);
   }
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <vector>
 
 #include "tarpan/base/random.hpp"
@@ -12,10 +13,13 @@
 #include "tarpan/models/gamma_categories.hpp"
 #include "tarpan/models/invariant_sites.hpp"
 #include "tarpan/models/model_start.hpp"
+#include "tarpan/models/reversible_model.hpp"
 #include "tarpan/optimise/fit_position.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
+#include "tarpan/optimise/parameters.hpp"
 #include "tarpan/optimise/protein_gtr_file.hpp"
 #include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 
 namespace tarpan {
 namespace {
@@ -121,6 +125,25 @@ class StartCount {
   int others_ = 0;
 };
 
+// Gives the partition exchangeabilities between a hundredth and a hundred.
+void DrawRates(partitionInfo& partition, std::int64_t& seed) {
+  constexpr double kLargest = 100.0;
+  for (const std::size_t i : FreeRates(partition)) {
+    setRateModel(partition, std::pow(kLargest, 2.0 * randum(seed) - 1.0), i);
+  }
+}
+
+void DrawRates(treeInstance& tr, std::int64_t& seed) {
+  std::vector<int> changed;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    partitionInfo& partition = tr.partitionData[model];
+    if (!HasFittedRates(tr, partition)) continue;
+    DrawRates(partition, seed);
+    changed.push_back(model);
+  }
+  initReversibleGTR(tr, changed);
+}
+
 void SetRateHeterogeneity(treeInstance& tr, double alpha, double invariantProportion) {
   for (partitionInfo& partition : tr.partitionData) {
     partition.alpha = alpha;
@@ -129,15 +152,27 @@ void SetRateHeterogeneity(treeInstance& tr, double alpha, double invariantPropor
   }
 }
 
+// Sets the exchangeabilities that are far from the others to their mean. Returns whether there are
+// any.
+bool SetOrdinaryRates(partitionInfo& partition) {
+  constexpr double kSmall = 1e-3, kLarge = 100.0;
+  const std::vector<double> rates = partition.substitutionRates;
+  const double sum = std::accumulate(rates.begin(), rates.end(), 0.0);
+  bool any = false;
+  for (const std::size_t i : FreeRates(partition)) {
+    const double others = (sum - rates[i]) / static_cast<double>(rates.size() - 1);
+    if (rates[i] >= kSmall * others && rates[i] <= kLarge * others) continue;
+    setRateModel(partition, others, i);
+    any = true;
+  }
+  return any;
+}
+
 // Large rate matrices take too long to be fitted again and again.
 bool HasLargeRateMatrix(const treeInstance& tr) {
   constexpr std::size_t kMostRates = 21;
   return std::ranges::any_of(tr.partitionData, [&](const partitionInfo& partition) {
-    const bool isFixed =
-        partition.dataType == AA_DATA
-            ? partition.protModels != GTR && partition.protModels != GTR_UNLINKED
-            : partition.dataType == GENERIC_32 && tr.multiStateModel != GTR_MULTI_STATE;
-    return !isFixed && partition.substitutionRates.size() > kMostRates;
+    return HasFittedRates(tr, partition) && partition.substitutionRates.size() > kMostRates;
   });
 }
 
@@ -174,6 +209,21 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, const 
   if (tr.likelihood > reached) printAAmatrix(tr, tr.likelihood - std::min(before, reached));
 }
 
+void TryOrdinaryRates(treeInstance& tr, FitLimits limits) {
+  if (tr.rateHetModel == CAT || HasLargeRateMatrix(tr)) return;
+  limits.keepsSiteModels = true;
+  Challenge challenge(tr, limits);
+  std::vector<int> changed;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    partitionInfo& partition = tr.partitionData[model];
+    if (HasFittedRates(tr, partition) && SetOrdinaryRates(partition)) changed.push_back(model);
+  }
+  if (changed.empty()) return;
+  initReversibleGTR(tr, changed);
+  challenge.FitAll();
+  challenge.End();
+}
+
 // The likelihood can have several peaks. Few fast sites on long branches explain much the same as
 // equal sites on short ones. And on a tree that the data speak against, a branch that has shrunk to
 // nothing hides what its neighbours could do.
@@ -199,6 +249,7 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
       const RateHeterogeneity& rates = kExtremes[start / 2 % kExtremes.size()];
       ResetParameters(tr, adef);
       SetRateHeterogeneity(tr, rates.alpha, rates.invariantProportion);
+      if (start > 1) DrawRates(tr, seed);
       challenge.FitAll();
     }
     count.Add(challenge);

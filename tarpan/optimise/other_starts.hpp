@@ -12,7 +12,12 @@ void TryDefaults(treeInstance& tr, const analysisDef& adef, FitLimits limits);
 // The same from a model without invariable sites, which come in only at the end.
 void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, const FitLimits& limits);
 
-// The same from other lengths and gamma shapes, drawn until several have brought nothing new.
+// Where exchangeabilities have run off to where the likelihood hardly changes, fits again from
+// ordinary ones, and keeps that if it is better.
+void TryOrdinaryRates(treeInstance& tr, FitLimits limits);
+
+// The same from other lengths, gamma shapes and exchangeabilities, drawn until several have brought
+// nothing new.
 void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits);
 
 // Fits the branch lengths to the model as it is, from several starts.

@@ -11,37 +11,14 @@
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/models/substitution_rates.hpp"
 #include "tarpan/optimise/fit_position.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 
 namespace tarpan {
 namespace {
 
-// The exchangeabilities that are free and not tied to an earlier one. The last is the unit of the
-// others.
-std::vector<std::size_t> FreeRates(const partitionInfo& partition) {
-  std::vector<std::size_t> free;
-  const std::vector<int>& classes = partition.symmetryClasses;
-  for (std::size_t i = 0; i + 1 < partition.substitutionRates.size(); ++i) {
-    if (partition.nonGtrModel) {
-      const bool isFixed = classes[i] == -1 || classes[i] == classes.back();
-      const auto earlier = classes.begin() + static_cast<std::ptrdiff_t>(i);
-      if (isFixed || std::find(classes.begin(), earlier, classes[i]) != earlier) continue;
-    }
-    free.push_back(i);
-  }
-  return free;
-}
-
-// Sets an exchangeability and those that are tied to it.
-void setRateModel(partitionInfo& partition, double rate, std::size_t position) {
-  if (!partition.nonGtrModel) {
-    partition.substitutionRates[position] = rate;
-    return;
-  }
-  const std::vector<int>& classes = partition.symmetryClasses;
-  for (std::size_t i = 0; i < classes.size(); ++i) {
-    if (classes[i] == classes[position]) partition.substitutionRates[i] = rate;
-  }
-}
+// Where the likelihood hardly changes any more: rates far below their mean, which is 1, and gamma
+// distributions with hardly any differences among sites.
+constexpr double kSlowRate = 0.01, kEvenSites = 30.0;
 
 std::vector<linkedGroup> EachPartition(const treeInstance& tr) {
   std::vector<linkedGroup> groups;
@@ -59,6 +36,34 @@ bool AllProteinsUse(const treeInstance& tr, int protModel) {
   return any;
 }
 
+// The mean rate of the partitions that share a set of lengths, for each set; 1 where a matrix is
+// fixed and so tells the scale.
+std::vector<double> MeanRatesOfSets(const treeInstance& tr) {
+  const auto isFitted = [&](const partitionInfo& partition) {
+    return HasFittedRates(tr, partition);
+  };
+  if (!tr.multiBranch) {
+    return {std::ranges::all_of(tr.partitionData, isFitted) ? tr.fracchange : 1.0};
+  }
+  std::vector<double> means;
+  double ofLinked = 0.0;  // proteins with one matrix, which has to stay one
+  int linked = 0;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    const partitionInfo& partition = tr.partitionData[model];
+    means.push_back(isFitted(partition) ? tr.fracchanges[model] : 1.0);
+    if (partition.dataType != AA_DATA || partition.protModels != GTR) continue;
+    ofLinked += means.back();
+    ++linked;
+  }
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    const partitionInfo& partition = tr.partitionData[model];
+    if (partition.dataType == AA_DATA && partition.protModels == GTR) {
+      means[model] = ofLinked / linked;
+    }
+  }
+  return means;
+}
+
 void FitRate(treeInstance& tr, const std::vector<linkedGroup>& groups, std::size_t position) {
   const auto get = [=](const partitionInfo& partition) {
     return std::log(partition.substitutionRates[position]);
@@ -69,60 +74,71 @@ void FitRate(treeInstance& tr, const std::vector<linkedGroup>& groups, std::size
   OptimiseLinked(tr, groups,
                  {.lower = std::log(RATE_MIN),
                   .upper = std::log(RATE_MAX),
+                  .flatBelow = std::log(kSlowRate),
+                  .flatAbove = std::log(RATE_MAX),
                   .get = get,
                   .set = set,
                   .update = [&](std::span<const int> models) { initReversibleGTR(tr, models); }});
 }
 
-// Divides the exchangeabilities by the last one and makes the branches longer instead.
-void ScaleToUnit(treeInstance& tr, const std::vector<linkedGroup>& groups) {
-  std::vector<double> factors(tr.numBranches, 1.0);  // for each set of lengths
-  std::vector<int> changed;
-  for (const linkedGroup& group : groups) {
-    const double unit = tr.partitionData[group.front()].substitutionRates.back();
-    for (const int model : group) {
-      for (double& rate : tr.partitionData[model].substitutionRates) {
-        rate = std::min(rate / unit, RATE_MAX);
-      }
-      factors[tr.multiBranch ? model : 0] = unit;
-      changed.push_back(model);
-    }
-  }
-  for (std::size_t i = 0; i < tr.storage.z.size(); ++i) {
-    double& z = tr.storage.z[i];
-    z = std::clamp(std::pow(z, factors[i % factors.size()]), zmin, zmax);
-  }
-  initReversibleGTR(tr, changed);
-}
-
-// Fits the exchangeability that is the unit of the others. When it is small, all others and the
-// lengths have a long way to go, which they hardly can one at a time.
-void FitUnit(treeInstance& tr, const std::vector<linkedGroup>& groups) {
-  std::vector<linkedGroup> units = groups;
-  if (!tr.multiBranch && tr.NumberOfModels() > 1) {
-    // The lengths belong to all partitions, so all must be able to follow them.
-    units.assign(1, {});
-    for (const linkedGroup& group : groups) {
-      units[0].insert(units[0].end(), group.begin(), group.end());
-    }
-    if (units[0].size() < tr.partitionData.size()) return;
-  }
-  const FitPosition start(tr);
-  const double before = tr.likelihood;
-  FitRate(tr, units, tr.partitionData[units[0][0]].substitutionRates.size() - 1);
-  ScaleToUnit(tr, units);
-  // The shortest branches may have been as short as they can.
-  if (evaluateGenericInitrav(tr, tr.start) < before) start.Restore(tr);
-}
-
 }  // namespace
+
+std::vector<std::size_t> FreeRates(const partitionInfo& partition) {
+  std::vector<std::size_t> free;
+  const std::vector<int>& classes = partition.symmetryClasses;
+  for (std::size_t i = 0; i < partition.substitutionRates.size(); ++i) {
+    if (partition.nonGtrModel) {
+      const auto earlier = classes.begin() + static_cast<std::ptrdiff_t>(i);
+      if (classes[i] == -1 || std::find(classes.begin(), earlier, classes[i]) != earlier) continue;
+    }
+    free.push_back(i);
+  }
+  return free;
+}
+
+void setRateModel(partitionInfo& partition, double rate, std::size_t position) {
+  if (!partition.nonGtrModel) {
+    partition.substitutionRates[position] = rate;
+    return;
+  }
+  const std::vector<int>& classes = partition.symmetryClasses;
+  for (std::size_t i = 0; i < classes.size(); ++i) {
+    if (classes[i] == classes[position]) partition.substitutionRates[i] = rate;
+  }
+}
 
 void optRates(treeInstance& tr, const std::vector<linkedGroup>& groups) {
   evaluateGenericInitrav(tr, tr.start);
   for (const std::size_t position : FreeRates(tr.partitionData[groups.front().front()])) {
     FitRate(tr, groups, position);
   }
-  FitUnit(tr, groups);
+}
+
+void ScaleRates(treeInstance& tr) {
+  const std::vector<double> means = MeanRatesOfSets(tr);
+  if (std::ranges::all_of(means, [](double mean) { return mean == 1.0; })) return;
+  const FitPosition start(tr);
+  std::vector<int> changed;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    const double mean = means[tr.multiBranch ? model : 0];
+    if (mean == 1.0) continue;
+    for (double& rate : tr.partitionData[model].substitutionRates) {
+      if (rate > 0.0) rate = std::clamp(rate / mean, RATE_MIN, RATE_MAX);
+    }
+    changed.push_back(model);
+  }
+  for (std::size_t i = 0; i < tr.storage.z.size(); ++i) {
+    double& z = tr.storage.z[i];
+    z = std::clamp(std::pow(z, means[i % means.size()]), zmin, zmax);
+  }
+  initReversibleGTR(tr, changed);
+  evaluateGenericInitrav(tr, tr.start);
+
+  // Some branches may have become as short or as long as they can.
+  constexpr double kRounding = 1e-5;
+  const std::vector<double> now = LikelihoodsOfParts(tr);
+  const auto isSame = [](double before, double after) { return after >= before - kRounding; };
+  if (!std::ranges::equal(start.Likelihoods(), now, isSame)) start.RestoreBetter(tr);
 }
 
 void optAlpha(treeInstance& tr) {
@@ -130,6 +146,8 @@ void optAlpha(treeInstance& tr) {
   OptimiseLinked(tr, EachPartition(tr),
                  {.lower = std::log(ALPHA_MIN),
                   .upper = std::log(ALPHA_MAX),
+                  .flatBelow = std::log(ALPHA_MIN),
+                  .flatAbove = std::log(kEvenSites),
                   .get = [](const partitionInfo& partition) { return std::log(partition.alpha); },
                   .set =
                       [](partitionInfo& partition, double alpha) {
@@ -146,6 +164,8 @@ void optInvar(treeInstance& tr) {
       tr, EachPartition(tr),
       {.lower = INVAR_MIN,
        .upper = INVAR_MAX,
+       .flatBelow = INVAR_MIN,
+       .flatAbove = INVAR_MAX,
        .get = [](const partitionInfo& partition) { return partition.invariantProportion; },
        .set = [](partitionInfo& partition,
                  double proportion) { partition.invariantProportion = proportion; },

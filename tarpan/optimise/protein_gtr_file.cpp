@@ -10,6 +10,7 @@
 #include "tarpan/base/files.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/optimise/parameters.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 #include "tarpan/records/run_files.hpp"
 
 namespace tarpan {
@@ -21,10 +22,11 @@ std::string Row(const double* values, std::size_t count) {
   return row + '\n';
 }
 
-std::string MatrixText(const partitionInfo& partition) {
+std::string MatrixText(const treeInstance& tr, const partitionInfo& partition) {
   const std::size_t n = partition.frequencies.size();
   std::vector<double> matrix(n * n, 0.0);
-  auto rate = partition.substitutionRates.begin();
+  const std::vector<double> rates = RelativeRates(tr, partition);
+  auto rate = rates.begin();
   for (std::size_t i = 0; i < n; ++i) {
     for (std::size_t j = i + 1; j < n; ++j) matrix[i * n + j] = matrix[j * n + i] = *rate++;
   }
@@ -41,7 +43,7 @@ void printAAmatrix(const treeInstance& tr, double improvement) {
     if (partition.dataType != AA_DATA) continue;
     const std::string path = runFiles.workdir + "Tarpan_proteinGTRmodel." + runFiles.run_id +
                              "_Partition_" + partition.partitionName;
-    WriteWhole(path, MatrixText(partition));
+    WriteWhole(path, MatrixText(tr, partition));
     printBothOpen(
         "\nPrinted %s AA GTR matrix that achieved an overall improvement of %f log likelihood "
         "units for partition %s to file %s\n\n",

@@ -7,6 +7,7 @@
 
 #include "common/format.hpp"
 #include "tarpan/base/console.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/model_report.hpp"
 
@@ -33,7 +34,7 @@ std::string ListParameters(const treeInstance& tr, const analysisDef& adef) {
     }
     if (partition.dataType != DNA_DATA) continue;
     text += Format("rates[%d] ac ag at cg ct gt: ", model);
-    for (const double rate : partition.substitutionRates) text += Format("%f ", rate);
+    for (const double rate : RelativeRates(tr, partition)) text += Format("%f ", rate);
   }
   return text + "\n";
 }
@@ -43,7 +44,9 @@ std::string CountParameters(const treeInstance& tr, const analysisDef& adef) {
   const int invariant = adef.estimateInvariant ? 1 : 0;
   const int models = tr.NumberOfModels();
   const int branches = 2 * tr.mxtips - 3;
-  const int ofModels = models * (9 + invariant);
+  // With joint lengths each partition has a speed of its own, relative to the first.
+  const int speeds = tr.multiBranch ? 0 : models - 1;
+  const int ofModels = models * (9 + invariant) + speeds;
   const int ofBranches = tr.multiBranch ? models * branches : branches;
   return Format(
       "Number of free parameters for AIC-TEST(BR-LEN): %d\n"

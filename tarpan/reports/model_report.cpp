@@ -8,6 +8,7 @@
 #include "common/format.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/records/data_type_names.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 #include "tarpan/trees/branch_lengths.hpp"
 
 namespace tarpan {
@@ -43,7 +44,7 @@ Labels LabelsOf(const partitionInfo& partition) {
 }
 
 // `rates` belong to the pairs of states, row by row.
-std::string printRatesRest(std::span<const double> rates, const Labels& labels) {
+std::string printRates(std::span<const double> rates, const Labels& labels) {
   std::string text;
   std::size_t rate = 0;
   for (std::size_t i = 0; i < labels.size(); ++i) {
@@ -52,13 +53,6 @@ std::string printRatesRest(std::span<const double> rates, const Labels& labels) 
     }
   }
   return text;
-}
-
-// The last rate is the unit of the others.
-std::string printRatesDNA_BIN(std::span<const double> rates, const Labels& labels) {
-  std::vector<double> relative(rates.begin(), rates.end());
-  relative.back() = 1.0;
-  return printRatesRest(relative, labels);
 }
 
 std::string printFreqs(std::span<const double> frequencies, const Labels& labels) {
@@ -81,9 +75,7 @@ void printModelParams(const treeInstance& tr, const analysisDef& adef) {
     if (adef.estimateInvariant) text += Format("invar: %f\n", partition.invariantProportion);
     text += Format("Tree-Length: %f\n", treeLength(tr, tr.multiBranch ? model : 0));
     const Labels labels = LabelsOf(partition);
-    const bool hasUnit = partition.dataType == BINARY_DATA || partition.dataType == DNA_DATA;
-    text += hasUnit ? printRatesDNA_BIN(partition.substitutionRates, labels)
-                    : printRatesRest(partition.substitutionRates, labels);
+    text += printRates(RelativeRates(tr, partition), labels);
     text += "\n" + printFreqs(partition.frequencies, labels) + "\n";
     printBothOpen("%s", text.c_str());
   }

@@ -21,7 +21,8 @@ partitionInfo MakePartition(int dataType, int states) {
   partitionInfo partition;
   partition.dataType = dataType;
   partition.states = states;
-  partition.substitutionRates.assign(states * (states - 1) / 2, 0.25);
+  partition.substitutionRates.assign(states * (states - 1) / 2, 0.5);
+  partition.substitutionRates.back() = 2.0;
   partition.frequencies.assign(states, 1.0 / states);
   return partition;
 }
@@ -76,11 +77,18 @@ TEST_F(EvaluationSummaryTest, ListsTheModel) {
                                          "freq pi(A): 0.250000\n")));
 }
 
+TEST_F(EvaluationSummaryTest, CountsTheSpeedsOfPartitionsThatShareLengths) {
+  tree_.tr.partitionData.assign(3, MakePartition(DNA_DATA, 4));
+  EXPECT_THAT(Summary(), AllOf(HasSubstr("(BR-LEN): 46\n"), HasSubstr("(NO-BR-LEN): 29\n")));
+}
+
 TEST_F(EvaluationSummaryTest, CountsParametersOfDnaOnly) {
   tree_.tr.partitionData.push_back(MakePartition(GENERIC_32, 3));
-  EXPECT_THAT(Summary(), AllOf(Not(HasSubstr("AIC-TEST")),
-                               HasSubstr("rate 1 <-> 2: 0.250000\n\nfreq pi(0): 0.333333\n"
-                                         "freq pi(1): 0.333333\nfreq pi(2): 0.333333\n\n")));
+  EXPECT_THAT(
+      Summary(),
+      AllOf(Not(HasSubstr("AIC-TEST")),
+            HasSubstr("rate 0 <-> 2: 0.250000\nrate 1 <-> 2: 1.000000\n\nfreq pi(0): 0.333333\n"
+                      "freq pi(1): 0.333333\nfreq pi(2): 0.333333\n\n")));
 }
 
 TEST(SearchSummaryTest, NamesTheFirstOfTheBestSearches) {
