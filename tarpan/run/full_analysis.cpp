@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <random>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -20,6 +21,7 @@
 #include "tarpan/run/rapid_bootstrap.hpp"
 #include "tarpan/run/rate_models.hpp"
 #include "tarpan/search/bootstrap_search.hpp"
+#include "tarpan/search/constraint_escape.hpp"
 #include "tarpan/search/thorough_search.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/treesets/supports.hpp"
@@ -146,6 +148,11 @@ void SearchAfterBootstraps::ThoroughSearch() {
   const double start = gettime();
   RestoreBest();
   treeEvaluate(tr_, 2.0);
+  bestTreeList best(1);
+  saveBestTree(best, tr_);
+  std::mt19937 random;
+  while (EscapeConstraint(tr_, adef_, best, random)) {
+  }
   sprState state;
   state.Thorough = true;
   treeOptimizeThorough(tr_, state, 1, kMostNodes);

@@ -74,14 +74,6 @@ void VisitInnerBranches(const treeInstance& tr, const Visit& visit) {
   }
 }
 
-// Whether the constraint needs this branch.
-bool IsKept(const treeInstance& tr, nodeptr p, const std::vector<TaxaHash>& constrainedTaxa) {
-  const auto behind = [&](nodeptr q) { return constrainedTaxa[q - tr.storage.nodes.data()]; };
-  const nodeptr q = p->back;
-  return !MayPass(tr, behind(p->next->back), behind(p->next->next->back), behind(q->next->back),
-                  behind(q->next->next->back));
-}
-
 }  // namespace
 
 int encapsulateNNIs(treeInstance& tr) {
@@ -92,7 +84,7 @@ int encapsulateNNIs(treeInstance& tr) {
   };
   noteTaxa();
   VisitInnerBranches(tr, [&](nodeptr p) {
-    if (!constrainedTaxa.empty() && IsKept(tr, p, constrainedTaxa)) return;
+    if (!constrainedTaxa.empty() && KeepsBranch(tr, p, constrainedTaxa)) return;
     Quartet quartet(tr, p);
     std::size_t best = 0;
     double highest = unlikely;

@@ -1,8 +1,11 @@
 #include "tarpan/search/spr_search.hpp"
 
+#include <random>
+
 #include "tarpan/base/console.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
+#include "tarpan/search/constraint_escape.hpp"
 #include "tarpan/search/nni.hpp"
 #include "tarpan/search/spr_moves.hpp"
 #include "tarpan/search/spr_sweep.hpp"
@@ -116,6 +119,9 @@ class LazySearch {
     return improved;
   }
 
+  // Takes several times as long as the rest of the search, so bootstraps do without it.
+  bool LeaveDeadEnd() { return adef_.boot == 0 && EscapeConstraint(tr_, adef_, best_, random_); }
+
   // Goes farther after each cycle that finds nothing, and back to the nearest places after the
   // others.
   void RunThoroughCycles() {
@@ -125,7 +131,7 @@ class LazySearch {
     for (bool improved = true;; improved = RunCycle(lo, hi) || (lo == 1 && Interchange())) {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
-      if (improved || (isFarthest && SearchFromRivals())) {
+      if (improved || (isFarthest && (SearchFromRivals() || LeaveDeadEnd()))) {
         resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;
@@ -148,6 +154,7 @@ class LazySearch {
   bestTreeList best_{1};
   bestTreeList candidates_{20};
   bestTreeList rivals_{3};  // nearly as good as the best tree, since that was found
+  std::mt19937 random_;     // for ways out of a constraint
 };
 
 }  // namespace

@@ -22,6 +22,13 @@ void NoteGroups(treeInstance& tr) {
   }
 }
 
+bool KeepsBranch(const treeInstance& tr, nodeptr p, const std::vector<TaxaHash>& constrainedTaxa) {
+  const auto behind = [&](nodeptr q) { return constrainedTaxa[q - tr.storage.nodes.data()]; };
+  const nodeptr q = p->back;
+  return !MayPass(tr, behind(p->next->back), behind(p->next->next->back), behind(q->next->back),
+                  behind(q->next->next->back));
+}
+
 void NoteBackbone(treeInstance& tr) {
   tr.constraintGroup.assign(tr.nodep.size(), -1);
   tr.constraintGroup[tr.start->number] = 0;

@@ -33,4 +33,8 @@ inline bool MayPass(const treeInstance& tr, TaxaHash moved, TaxaHash near, TaxaH
   return !losesSplit || !tr.groupSplits.contains(moved ^ near);
 }
 
+// Whether the constraint needs the branch of p, an inner one, whose ends then can't exchange
+// subtrees. `constrainedTaxa` is up to date.
+bool KeepsBranch(const treeInstance& tr, nodeptr p, const std::vector<TaxaHash>& constrainedTaxa);
+
 }  // namespace tarpan

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <random>
+
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// Moves subtrees so that the groups of a constraint, which the tree keeps, fall apart and come
+// together again, maybe in other places. Moves that keep them all the time seldom lead there.
+// Counts the changes in a random part of the columns. False if they haven't all come together: then
+// the tree is of no use.
+bool RegroupTree(treeInstance& tr, std::mt19937& random);
+
+}  // namespace tarpan

@@ -1,0 +1,48 @@
+#include "tarpan/search/constraint_escape.hpp"
+
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "tarpan/base/files.hpp"
+#include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/search/sweep_series.hpp"
+#include "tarpan/testing/example_tree.hpp"
+#include "tarpan/trees/grouping_reader.hpp"
+#include "tarpan/trees/testing/test_tree.hpp"
+
+namespace tarpan {
+namespace {
+
+// The data come from random trees that contradict the groups.
+TEST(ConstraintEscapeTest, LeavesABetterTreeThatKeepsTheGroupsOrTheOneBefore) {
+  OneThread threads;
+  int escapes = 0;
+  for (unsigned seed = 1; seed <= 8; ++seed) {
+    treeInstance tr = MakeExampleTree(threads, {.taxa = 12, .patterns = 60, .seed = seed});
+    std::string text = "((t1,t5,t9,t11),(t2,(t7,t3)),t4,t6,t8,t10,t12);";
+    std::mt19937 random(seed);
+    treeReadLenMULT(File(fmemopen(text.data(), text.size(), "r")).get(), tr, random);
+    evaluateGenericInitrav(tr, tr.start);
+    treeEvaluate(tr, 1.0);
+    analysisDef adef;
+    SweepSeries sweeps(tr, adef, 20);
+    while (sweeps.Run(1, adef.bestRearrangement)) {
+    }
+    sweeps.TakeBest();
+    bestTreeList best(1);
+    saveBestTree(best, tr);
+    const double before = tr.likelihood;
+    const bool isBetter = EscapeConstraint(tr, adef, best, random);
+    escapes += isBetter;
+    EXPECT_EQ(tr.likelihood > before, isBetter);
+    EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), best.entries.front().tree.likelihood, 1e-6);
+    EXPECT_TRUE(KeepsGroups(tr, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
+                            {{1, 5, 9, 11}, {2, 3, 7}, {3, 7}}));
+  }
+  EXPECT_GT(escapes, 0);
+}
+
+}  // namespace
+}  // namespace tarpan
