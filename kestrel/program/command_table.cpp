@@ -1,9 +1,9 @@
 #include "kestrel/program/command_table.hpp"
 
-#include <algorithm>
 #include <array>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "kestrel/data/calibrate_command.hpp"
 #include "kestrel/data/character_partitions.hpp"
@@ -54,45 +54,34 @@ namespace {
 
 // Whether the row is an option of the commands that its handler serves. The table also has rows
 // that no command offers: "Noop", and a second "Pfile".
-constexpr bool IsOption(std::size_t row) {
+bool IsOption(std::size_t row) {
   const std::string_view name = kParameterRows[row].name;
   const bool isRepeated = row > 0 && name == kParameterRows[row - 1].name &&
                           kParameterRows[row].handler == kParameterRows[row - 1].handler;
   return name != "Noop" && !isRepeated;
 }
 
-// The rows of a handler's options, in the order of the parameter table.
-template <ParamHandler handler>
-constexpr auto kOptions = [] {
-  constexpr auto isTaken = [](std::size_t row) {
-    return kParameterRows[row].handler == handler && IsOption(row);
-  };
-  constexpr std::size_t count = [=] {
-    std::size_t taken = 0;
-    for (std::size_t row = 0; row < kParameterRows.size(); ++row) taken += isTaken(row) ? 1 : 0;
-    return taken;
+// The rows of the handlers' options, in the order of the parameter table.
+template <ParamHandler... handlers>
+std::span<const short> Options() {
+  static const std::vector<short> kRows = [] {
+    std::vector<short> rows;
+    for (const ParamHandler handler : {handlers...}) {
+      for (std::size_t row = 0; row < kParameterRows.size(); ++row) {
+        const bool isTaken = kParameterRows[row].handler == handler && IsOption(row);
+        if (isTaken) rows.push_back(static_cast<short>(row));
+      }
+    }
+    return rows;
   }();
-  std::array<short, count> rows = {};
-  auto next = rows.begin();
-  for (std::size_t row = 0; row < kParameterRows.size(); ++row) {
-    if (isTaken(row)) *next++ = static_cast<short>(row);
-  }
-  return rows;
-}();
-
-template <std::size_t N, std::size_t M>
-constexpr std::array<short, N + M> Join(const std::array<short, N>& first,
-                                        const std::array<short, M>& second) {
-  std::array<short, N + M> rows = {};
-  std::ranges::copy(second, std::ranges::copy(first, rows.begin()).out);
-  return rows;
+  return kRows;
 }
 
-constexpr auto kSetOptions = Join(kOptions<DoSetParm>, kOptions<DoNexusParm>);
-constexpr auto kSsOptions = Join(kOptions<DoMcmcParm>, kOptions<DoSsParm>);
 // All that can be linked but the parameters of two clock models.
-constexpr std::span<const short> kUnlinkOptions =
-    std::span(kOptions<DoLinkParm>).first(kOptions<DoLinkParm>.size() - 4);
+std::span<const short> UnlinkOptions() {
+  const std::span<const short> rows = Options<DoLinkParm>();
+  return rows.first(rows.size() - 4);
+}
 
 constexpr int kParameter = Expecting(TOKEN_PARAMETER);
 constexpr int kEnd = Expecting(TOKEN_SEMICOLON);
@@ -106,66 +95,66 @@ constexpr int kMatrixTokens = kEnd | Expecting(TOKEN_QUESTION) | Expecting(TOKEN
 
 // clang-format off
 const auto kCommands = std::to_array<CommandEntry>({
-    {"#", nullptr, NO, kOptions<DoNexusParm>, kParameter, 1, NO, ""},
+    {"#", nullptr, NO, Options<DoNexusParm>(), kParameter, 1, NO, ""},
     {"About", DoAbout, NO, {}, kEnd, 0, YES, "Describes the program"},
     {"Acknowledgments", DoAcknowledgments, NO, {}, kEnd, 0, YES, "Shows program acknowledgments"},
-    {"Begin", nullptr, NO, kOptions<DoBeginParm>, kParameter, 1, YES, "Denotes beginning of block in file"},
-    {"Calibrate", DoCalibrate, NO, kOptions<DoCalibrateParm>, kParameter, 0, YES, "Assigns dates to terminals or interior nodes"},
-    {"Charset", DoCharset, NO, kOptions<DoCharsetParm>, kParameter, 0, YES, "Assigns a group of sites to a set"},
+    {"Begin", nullptr, NO, Options<DoBeginParm>(), kParameter, 1, YES, "Denotes beginning of block in file"},
+    {"Calibrate", DoCalibrate, NO, Options<DoCalibrateParm>(), kParameter, 0, YES, "Assigns dates to terminals or interior nodes"},
+    {"Charset", DoCharset, NO, Options<DoCharsetParm>(), kParameter, 0, YES, "Assigns a group of sites to a set"},
     {"Charstat", DoCharStat, NO, {}, kEnd, 0, YES, "Shows status of characters"},
     {"Citations", DoCitations, NO, {}, kEnd, 0, YES, "Citation of program, models, and methods"},
-    {"Comparetree", DoCompareTree, NO, kOptions<DoCompareTreeParm>, kParameter | kEnd, 0, YES, "Compares the trees from two tree files"},
-    {"Constraint", DoConstraint, NO, kOptions<DoConstraintParm>, kParameter, 0, YES, "Defines a constraint on tree topology"},
-    {"Ctype", DoCtype, NO, kOptions<DoCtypeParm>, kParameter, 0, YES, "Assigns ordering for the characters"},
-    {"Databreaks", DoBreaks, YES, kOptions<DoBreaksParm>, kNumber, 0, YES, "Defines data breaks for autodiscrete gamma model"},
-    {"Delete", DoDelete, YES, kOptions<DoDeleteParm>, kWord | kNumber, 0, YES, "Deletes taxa from the analysis"},
-    {"Dimensions", DoDimensions, NO, kOptions<DoDimensionsParm>, kParameter, 1, YES, "Defines size of character matrix"},
+    {"Comparetree", DoCompareTree, NO, Options<DoCompareTreeParm>(), kParameter | kEnd, 0, YES, "Compares the trees from two tree files"},
+    {"Constraint", DoConstraint, NO, Options<DoConstraintParm>(), kParameter, 0, YES, "Defines a constraint on tree topology"},
+    {"Ctype", DoCtype, NO, Options<DoCtypeParm>(), kParameter, 0, YES, "Assigns ordering for the characters"},
+    {"Databreaks", DoBreaks, YES, Options<DoBreaksParm>(), kNumber, 0, YES, "Defines data breaks for autodiscrete gamma model"},
+    {"Delete", DoDelete, YES, Options<DoDeleteParm>(), kWord | kNumber, 0, YES, "Deletes taxa from the analysis"},
+    {"Dimensions", DoDimensions, NO, Options<DoDimensionsParm>(), kParameter, 1, YES, "Defines size of character matrix"},
     {"Disclaimer", DoDisclaimer, NO, {}, kEnd, 0, YES, "Describes program disclaimer"},
     {"End", DoEndBlock, NO, {}, kEnd, 1, YES, "Denotes end of a block in file"},
     {"Endblock", DoEndBlock, NO, {}, kEnd, 1, YES, "Alternative way of denoting end of a block"},
-    {"Exclude", DoExclude, YES, kOptions<DoExcludeParm>, kWord | kNumber, 0, YES, "Excludes sites from the analysis"},
-    {"Execute", DoExecute, YES, kOptions<DoExecuteParm>, kWord, 0, YES, "Executes a file"},
-    {"Format", DoFormat, NO, kOptions<DoFormatParm>, kParameter, 1, YES, "Defines character format in data block"},
-    {"Help", DoHelp, YES, kOptions<DoHelpParm>, kEnd | kWord, 0, YES, "Provides detailed description of commands"},
-    {"Include", DoInclude, YES, kOptions<DoIncludeParm>, kWord | kNumber, 0, YES, "Includes sites"},
-    {"Link", DoLink, NO, kOptions<DoLinkParm>, kParameter, 0, YES, "Links parameters across character partitions"},
-    {"Log", DoLog, NO, kOptions<DoLogParm>, kParameter, 0, YES, "Logs screen output to a file"},
-    {"Lset", DoLset, NO, kOptions<DoLsetParm>, kParameter, 0, YES, "Sets the parameters of the likelihood model"},
-    {"Manual", DoManual, NO, kOptions<DoManualParm>, kParameter | kEnd, 0, YES, "Prints a command reference to a text file"},
-    {"Matrix", DoMatrix, YES, kOptions<DoMatrixParm>, kMatrixTokens, 1, YES, "Defines matrix of characters in data block"},
-    {"Mcmc", DoMcmc, NO, kOptions<DoMcmcParm>, kParameter | kEnd, 0, YES, "Starts Markov chain Monte Carlo analysis"},
-    {"Mcmcp", DoMcmcp, NO, kOptions<DoMcmcParm>, kParameter, 0, YES, "Sets the parameters of a chain (without starting analysis)"},
-    {"Outgroup", DoOutgroup, YES, kOptions<DoOutgroupParm>, kWord | kNumber, 0, YES, "Changes outgroup taxon"},
-    {"Pairs", DoPairs, YES, kOptions<DoPairsParm>, kNumber, 0, YES, "Defines nucleotide pairs (doublets) for stem models"},
-    {"Partition", DoPartition, NO, kOptions<DoPartitionParm>, kParameter, 0, YES, "Assigns a character partition"},
-    {"Plot", DoPlot, NO, kOptions<DoPlotParm>, kParameter | kEnd, 0, YES, "Plots parameters from MCMC analysis"},
-    {"Prset", DoPrset, NO, kOptions<DoPrsetParm>, kParameter, 0, YES, "Sets the priors for the parameters"},
-    {"Propset", DoPropset, NO, kOptions<DoPropsetParm>, kParameter, 0, YES, "Sets proposal probabilities and tuning parameters"},
+    {"Exclude", DoExclude, YES, Options<DoExcludeParm>(), kWord | kNumber, 0, YES, "Excludes sites from the analysis"},
+    {"Execute", DoExecute, YES, Options<DoExecuteParm>(), kWord, 0, YES, "Executes a file"},
+    {"Format", DoFormat, NO, Options<DoFormatParm>(), kParameter, 1, YES, "Defines character format in data block"},
+    {"Help", DoHelp, YES, Options<DoHelpParm>(), kEnd | kWord, 0, YES, "Provides detailed description of commands"},
+    {"Include", DoInclude, YES, Options<DoIncludeParm>(), kWord | kNumber, 0, YES, "Includes sites"},
+    {"Link", DoLink, NO, Options<DoLinkParm>(), kParameter, 0, YES, "Links parameters across character partitions"},
+    {"Log", DoLog, NO, Options<DoLogParm>(), kParameter, 0, YES, "Logs screen output to a file"},
+    {"Lset", DoLset, NO, Options<DoLsetParm>(), kParameter, 0, YES, "Sets the parameters of the likelihood model"},
+    {"Manual", DoManual, NO, Options<DoManualParm>(), kParameter | kEnd, 0, YES, "Prints a command reference to a text file"},
+    {"Matrix", DoMatrix, YES, Options<DoMatrixParm>(), kMatrixTokens, 1, YES, "Defines matrix of characters in data block"},
+    {"Mcmc", DoMcmc, NO, Options<DoMcmcParm>(), kParameter | kEnd, 0, YES, "Starts Markov chain Monte Carlo analysis"},
+    {"Mcmcp", DoMcmcp, NO, Options<DoMcmcParm>(), kParameter, 0, YES, "Sets the parameters of a chain (without starting analysis)"},
+    {"Outgroup", DoOutgroup, YES, Options<DoOutgroupParm>(), kWord | kNumber, 0, YES, "Changes outgroup taxon"},
+    {"Pairs", DoPairs, YES, Options<DoPairsParm>(), kNumber, 0, YES, "Defines nucleotide pairs (doublets) for stem models"},
+    {"Partition", DoPartition, NO, Options<DoPartitionParm>(), kParameter, 0, YES, "Assigns a character partition"},
+    {"Plot", DoPlot, NO, Options<DoPlotParm>(), kParameter | kEnd, 0, YES, "Plots parameters from MCMC analysis"},
+    {"Prset", DoPrset, NO, Options<DoPrsetParm>(), kParameter, 0, YES, "Sets the priors for the parameters"},
+    {"Propset", DoPropset, NO, Options<DoPropsetParm>(), kParameter, 0, YES, "Sets proposal probabilities and tuning parameters"},
     {"Quit", DoQuit, NO, {}, kEnd, 0, YES, "Quits the program"},
-    {"Report", DoReport, NO, kOptions<DoReportParm>, kParameter, 0, YES, "Controls how model parameters are reported"},
-    {"Restore", DoRestore, YES, kOptions<DoRestoreParm>, kWord | kNumber, 0, YES, "Restores taxa"},
-    {"Set", DoSet, NO, kSetOptions, kParameter, 0, YES, "Sets run conditions and defines active data partition"},
+    {"Report", DoReport, NO, Options<DoReportParm>(), kParameter, 0, YES, "Controls how model parameters are reported"},
+    {"Restore", DoRestore, YES, Options<DoRestoreParm>(), kWord | kNumber, 0, YES, "Restores taxa"},
+    {"Set", DoSet, NO, Options<DoSetParm, DoNexusParm>(), kParameter, 0, YES, "Sets run conditions and defines active data partition"},
     {"Showbeagle", DoShowBeagle, NO, {}, kEnd, 0, YES, "Show available BEAGLE resources"},
     {"Showmatrix", DoShowMatrix, NO, {}, kEnd, 0, YES, "Shows current character matrix"},
     {"Showmcmctrees", DoShowMcmcTrees, NO, {}, kEnd, 0, YES, "Shows trees used in mcmc analysis"},
     {"Showmodel", DoShowModel, NO, {}, kEnd, 0, YES, "Shows model settings"},
-    {"Showmoves", DoShowMoves, NO, kOptions<DoShowmovesParm>, kParameter | kEnd, 0, YES, "Shows moves for current model"},
+    {"Showmoves", DoShowMoves, NO, Options<DoShowmovesParm>(), kParameter | kEnd, 0, YES, "Shows moves for current model"},
     {"Showparams", DoShowParams, NO, {}, kEnd, 0, YES, "Shows parameters in current model"},
     {"Showusertrees", DoShowUserTrees, NO, {}, kEnd, 0, YES, "Shows user-defined trees"},
-    {"Speciespartition", DoSpeciespartition, NO, kOptions<DoSpeciespartitionParm>, kParameter, 0, YES, "Defines a partition of tips into species"},
-    {"Ss", DoSs, NO, kSsOptions, kParameter | kEnd, 0, YES, "Starts stepping-stone sampling"},
-    {"Ssp", DoSsp, NO, kSsOptions, kParameter | kEnd, 0, YES, "Sets the parameters of a stepping-stone (without starting)"},
-    {"Startvals", DoStartvals, NO, kOptions<DoStartvalsParm>, kParameter, 0, YES, "Sets starting values of parameters"},
-    {"Sump", DoSump, NO, kOptions<DoSumpParm>, kParameter | kEnd, 0, YES, "Summarizes parameters from MCMC analysis"},
-    {"Sumss", DoSumSs, NO, kOptions<DoSumSsParm>, kParameter | kEnd, 0, YES, "Summarizes parameters from stepping-stone analysis"},
-    {"Sumt", DoSumt, NO, kOptions<DoSumtParm>, kParameter | kEnd, 0, YES, "Summarizes trees from MCMC analysis"},
+    {"Speciespartition", DoSpeciespartition, NO, Options<DoSpeciespartitionParm>(), kParameter, 0, YES, "Defines a partition of tips into species"},
+    {"Ss", DoSs, NO, Options<DoMcmcParm, DoSsParm>(), kParameter | kEnd, 0, YES, "Starts stepping-stone sampling"},
+    {"Ssp", DoSsp, NO, Options<DoMcmcParm, DoSsParm>(), kParameter | kEnd, 0, YES, "Sets the parameters of a stepping-stone (without starting)"},
+    {"Startvals", DoStartvals, NO, Options<DoStartvalsParm>(), kParameter, 0, YES, "Sets starting values of parameters"},
+    {"Sump", DoSump, NO, Options<DoSumpParm>(), kParameter | kEnd, 0, YES, "Summarizes parameters from MCMC analysis"},
+    {"Sumss", DoSumSs, NO, Options<DoSumSsParm>(), kParameter | kEnd, 0, YES, "Summarizes parameters from stepping-stone analysis"},
+    {"Sumt", DoSumt, NO, Options<DoSumtParm>(), kParameter | kEnd, 0, YES, "Summarizes trees from MCMC analysis"},
     {"Taxastat", DoTaxaStat, NO, {}, kEnd, 0, YES, "Shows status of taxa"},
-    {"Taxset", DoTaxaset, NO, kOptions<DoTaxasetParm>, kParameter, 0, YES, "Assigns a group of taxa to a set"},
-    {"Taxlabels", DoTaxlabels, YES, kOptions<DoTaxlabelsParm>, kWord | kNumber, 1, YES, "Defines taxon labels"},
-    {"Translate", DoTranslate, YES, kOptions<DoTranslateParm>, kWord | kNumber, 1, YES, "Defines alternative names for taxa"},
-    {"Tree", DoTree, NO, kOptions<DoTreeParm>, kParameter, 1, YES, "Defines a tree"},
-    {"Unlink", DoUnlink, NO, kUnlinkOptions, kParameter, 0, YES, "Unlinks parameters across character partitions"},
-    {"Usertree", DoUserTree, YES, kOptions<DoUserTreeParm>, Expecting(TOKEN_EQUALS), 0, NO, "Defines a single user tree"},
+    {"Taxset", DoTaxaset, NO, Options<DoTaxasetParm>(), kParameter, 0, YES, "Assigns a group of taxa to a set"},
+    {"Taxlabels", DoTaxlabels, YES, Options<DoTaxlabelsParm>(), kWord | kNumber, 1, YES, "Defines taxon labels"},
+    {"Translate", DoTranslate, YES, Options<DoTranslateParm>(), kWord | kNumber, 1, YES, "Defines alternative names for taxa"},
+    {"Tree", DoTree, NO, Options<DoTreeParm>(), kParameter, 1, YES, "Defines a tree"},
+    {"Unlink", DoUnlink, NO, UnlinkOptions(), kParameter, 0, YES, "Unlinks parameters across character partitions"},
+    {"Usertree", DoUserTree, YES, Options<DoUserTreeParm>(), Expecting(TOKEN_EQUALS), 0, NO, "Defines a single user tree"},
     {"Version", DoVersion, NO, {}, kEnd, 0, YES, "Shows program version"},
 });
 // clang-format on
