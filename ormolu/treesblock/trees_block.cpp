@@ -33,13 +33,15 @@ std::string ReadToSemicolon(NexusToken& token) {
   std::string text;
   bool isLength = false;
   while (true) {
+    const bool isQuoted = token.PeekAtNextChar() == '\'';
     token.SetLabileFlagBit(NexusToken::hyphenNotPunctuation);
     token.GetNextToken();
-    if (token.Equals(";") || AtEnd(token)) return text;
     const std::string& word = token.GetTokenReference();
-    const bool isPunctuation = word.size() == 1 && std::strchr("(),:", word[0]) != nullptr;
+    if ((word == ";" && !isQuoted) || AtEnd(token)) return text;
+    const bool isPunctuation =
+        !isQuoted && word.size() == 1 && std::strchr("(),:", word[0]) != nullptr;
     text += isPunctuation || isLength ? word : AsLabel(word);
-    isLength = word == ":" || (isLength && !isPunctuation);
+    isLength = isPunctuation ? word == ":" : isLength;
   }
 }
 
@@ -118,12 +120,13 @@ void TreesBlock::ReadPair(NexusToken& token) {
 void TreesBlock::ReadTree(NexusToken& token) {
   NamedTree tree;
   token.GetNextToken();
-  if (token.Equals("*")) {
-    defaultTree = GetNumTrees();
-    token.GetNextToken();
-  }
   tree.name = token.GetTokenReference();
   token.GetNextToken();
+  if (tree.name == "*" && !token.Equals("=")) {  // a mark in front of the name
+    defaultTree = GetNumTrees();
+    tree.name = token.GetTokenReference();
+    token.GetNextToken();
+  }
   if (!token.Equals("=")) Expected("'=' after tree name in TREE command", token);
 
   for (ReadCommentOrDescription(token); token.GetTokenReference().starts_with('&');

@@ -55,6 +55,7 @@ INSTANTIATE_TEST_SUITE_P(
         TreeCase{"RootLabel", "tree t = (a,b)'it''s 95/100':1;", "t", "(a,b)'it''s 95/100':1",
                  false, 1},
         TreeCase{"LabelLikeSums", "tree t = (a,b)'.5+x-1':.5;", "t", "(a,b)'.5+x-1':.5", false, 1},
+        TreeCase{"LabelLikeAMark", "tree t = (a,b)';':1;", "t", "(a,b)';':1", false, 1},
         TreeCase{"Weight", "tree 'a b' = [&W 0.25] (a,b);", "a b", "(a,b)", false, 0.25},
         TreeCase{"Fraction", "tree t = [&R][&w3/4] (a,b);", "t", "(a,b)", true, 0.75},
         TreeCase{"OtherValues", "tree t[&B r] = [&R] [&clockrate=0.1] [&rate=1] (a[&r=(],b);", "t",

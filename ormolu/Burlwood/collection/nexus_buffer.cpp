@@ -18,7 +18,7 @@ std::string InCapitals(std::string word) {
 }
 
 bool IsPlain(const std::string& name) {
-  return name[0] != '.' && std::ranges::all_of(name, ContinuesName);
+  return (IsLetter(name[0]) || IsDigit(name[0])) && std::ranges::all_of(name, ContinuesName);
 }
 
 std::string InQuotes(const std::string& name) {

@@ -63,13 +63,13 @@ TEST_F(ProfileTest, ReadsNamesWithPunctuation) {
       "  Darwin's_finch\n  'x; y'\n ;\nEND;\n"
       "BEGIN TREES;\n TRANSLATE 1 A/Cal/07/2009, 2 gi|12, 3 HIV-1, 4 Darwin's_finch, 5 'x; y';\n"
       " TREE * run-1/a=[&R] ((1:1e-05,2:-1):1e+01,3:.5,(4:1,5:2)=@#+*[it's]:2);\n"
-      " TREE *b*=(HIV-1,a*b=c,{d}[&x={1,2}]);\nEND;\n"));
+      " TREE *b*=(HIV-1,a*b=c,_d}[&x={1,2}]);\nEND;\n"));
   EXPECT_THAT(Trees(),
               ElementsAre("run-1/a rooted (('A/Cal/07/2009':1e-05,'gi|12':-1):10,'HIV-1':0.5,"
                           "('Darwin''s finch':1,'x; y':2)'=@#+*':2):0;",
-                          "b* ('HIV-1','a*b=c','{d}');"));
+                          "b* ('HIV-1','a*b=c',' d}');"));
   EXPECT_THAT(LeafLabels(), ElementsAre("A/Cal/07/2009", "gi|12", "HIV-1", "Darwin's finch", "x; y",
-                                        "a*b=c", "{d}"));
+                                        "a*b=c", " d}"));
 }
 
 TEST_F(ProfileTest, SkipsTheDataBesideTheTrees) {
