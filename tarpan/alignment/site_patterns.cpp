@@ -7,6 +7,7 @@
 
 #include "tarpan/alignment/secondary_structure.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/records/analyses.hpp"
 
 namespace tarpan {
 namespace {
@@ -219,8 +220,7 @@ void SizeByPartitions(treeInstance& tr) {
 
 void makeweights(const analysisDef& adef, treeInstance& tr) {
   adaptRdataToSecondary(tr);
-  const bool listColumns = adef.mode == SITE_LIKELIHOODS || adef.mode == ANCESTRAL_STATES;
-  sitecombcrunch(sitesort(adef, tr), listColumns, tr);
+  sitecombcrunch(sitesort(adef, tr), TraitsOf(adef).listsColumns, tr);
   DropEmptyPartitions(tr);
   SetPatternRanges(tr);
   LayOutPatterns(tr);

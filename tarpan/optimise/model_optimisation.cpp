@@ -9,6 +9,7 @@
 #include "tarpan/optimise/fit_rounds.hpp"
 #include "tarpan/optimise/other_starts.hpp"
 #include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/analyses.hpp"
 
 namespace tarpan {
 namespace {
@@ -26,7 +27,7 @@ void resetBranches(treeInstance& tr) { std::ranges::fill(tr.storage.z, defaultz)
 void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool testGaps,
             double likelihoodEpsilon) {
   assert(!adef.useBinaryModelFile);
-  if (adef.mode != CLASSIFY_ML) tr.start = tr.nodep[1];
+  if (TraitsOf(adef).missingTaxa != MissingTaxa::kPlaced) tr.start = tr.nodep[1];
   if (resetModel) {
     ResetParameters(tr, adef);
     resetBranches(tr);

@@ -1,10 +1,9 @@
 #include "tarpan/options/option_checks.hpp"
 
-#include <algorithm>
 #include <cstdio>
-#include <initializer_list>
 
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/records/analyses.hpp"
 #include "tarpan/records/run_files.hpp"
 
 namespace tarpan {
@@ -14,15 +13,10 @@ void RefuseIf(bool wrong, const char* message) {
   if (wrong) Refuse("%s\n", message);
 }
 
-bool IsOneOf(analysisMode mode, std::initializer_list<analysisMode> modes) {
-  return std::ranges::find(modes, mode) != modes.end();
-}
-
 // Whether the run scores trees by their likelihood.
 bool ComputesLikelihood(const analysisDef& adef) {
   if (adef.treeTaxaOnly || adef.excludeColumns || adef.parsimonyTreeOnly) return false;
-  return !IsOneOf(adef.mode, {SPLIT_PARTITIONS, VERIFY_ALIGNMENT, BOOTSTRAP_ALIGNMENTS,
-                              PARSIMONY_ADDITION, CLASSIFY_MP});
+  return TraitsOf(adef).computesLikelihood;
 }
 
 void CheckThreads(bool threaded, int numberOfThreads) {
@@ -88,8 +82,7 @@ void CheckBootstraps(const GivenOptions& given, const analysisDef& adef) {
 // Someone who gives a seed expects replicates.
 void CheckSeedIsUsed(const GivenOptions& given, const analysisDef& adef) {
   if (adef.treeTaxaOnly || adef.excludeColumns || (!given('b') && !given('x'))) return;
-  RefuseIf(!IsOneOf(adef.mode, {ML_SEARCH, ELW_TEST, BOOTSTRAP_ALIGNMENTS, SPLIT_PARTITIONS,
-                                VERIFY_ALIGNMENT}),
+  RefuseIf(!TraitsOf(adef).takesBootstrapSeed,
            "\n Error, this analysis does no bootstrapping and can not be combined with -b or -x");
   RefuseIf(adef.parsimonyTreeOnly && given('b'),
            "\n Error, -y writes a parsimony starting tree and can not be combined with -b");
@@ -113,13 +106,10 @@ void CheckFilesOfMode(const GivenOptions& given, const analysisDef& adef) {
       adef.mode == DRAW_SUPPORT && !adef.restart,
       "\n  Error, in bipartition computation mode you must specify a tree on which bipartition "
       "information will be drawn with the \"-t\" option");
-  RefuseIf(!given('z') && (adef.likelihoodTest ||
-                           IsOneOf(adef.mode, {TREE_SET_LIKELIHOODS, COMPARE_BIPARTITIONS,
-                                               RF_DISTANCES, BOOTSTOP_ONLY, CONSENSUS_TREE})),
+  RefuseIf(!given('z') && (adef.likelihoodTest || TraitsOf(adef).needsTreeSet),
            "\n Error, for this analysis you must specify a file containing multiple trees with the "
            "\"-z\" option");
-  RefuseIf(!given('t') && IsOneOf(adef.mode, {COMPARE_BIPARTITIONS, MORPH_CALIBRATOR, CLASSIFY_ML,
-                                              CLASSIFY_MP, PLACEMENT_BIAS, SH_SUPPORTS}),
+  RefuseIf(!given('t') && TraitsOf(adef).needsTree,
            "\n Error, for this analysis you must specify a tree file with the \"-t\" option");
 }
 
@@ -168,9 +158,8 @@ void CheckTreeFiles(const GivenOptions& given, const analysisDef& adef) {
         "-y\n while you actually specified a starting tree with -t %s\n",
         runFiles.tree_file.c_str());
   }
-  RefuseIf(
-      (given('r') || given('g')) && IsOneOf(adef.mode, {FAST_SEARCH, SH_SUPPORTS, MESH_SEARCH}),
-      "\n Error, this tree search can not respect a constraint tree specified with -r or -g");
+  RefuseIf((given('r') || given('g')) && !TraitsOf(adef).takesConstraints,
+           "\n Error, this tree search can not respect a constraint tree specified with -r or -g");
 }
 
 void CheckTreeEvaluation(const GivenOptions& given, const analysisDef& adef) {
@@ -193,18 +182,16 @@ void CheckTreeEvaluation(const GivenOptions& given, const analysisDef& adef) {
 // Trees that are built, completed or walked through at random need -p.
 bool BuildsRandomTrees(const analysisDef& adef) {
   if (adef.treeTaxaOnly || adef.excludeColumns) return false;
-  if (IsOneOf(adef.mode, {PARSIMONY_ADDITION, MORPH_CALIBRATOR})) return true;
-  if (adef.mode == ML_SEARCH && adef.fixedStartTreeRuns) return true;
-  return !adef.restart &&
-         IsOneOf(adef.mode, {ML_SEARCH, PAIRWISE_DISTANCES, MESH_SEARCH, FAST_SEARCH});
+  const AnalysisTraits& analysis = TraitsOf(adef);
+  return analysis.alwaysDrawsTrees || adef.fixedStartTreeRuns ||
+         (analysis.buildsTrees && !adef.restart);
 }
 
 // The model file replaces the fit of the model, which these runs can't do without.
 void CheckBinaryModelFile(const GivenOptions& given, const analysisDef& adef,
                           const treeOptions& options) {
   if (!adef.useBinaryModelFile || !ComputesLikelihood(adef)) return;
-  RefuseIf(!IsOneOf(adef.mode,
-                    {ML_SEARCH, FAST_SEARCH, SH_SUPPORTS, SITE_LIKELIHOODS, TREE_SET_LIKELIHOODS}),
+  RefuseIf(!TraitsOf(adef).takesModelFile,
            "\n Error, this analysis has to optimize the model and can not read it from a file with "
            "-R");
   if (adef.mode != ML_SEARCH) return;
@@ -231,10 +218,8 @@ void CheckSpecialModels(bool threaded, const GivenOptions& given, const analysis
     RefuseIf(threaded, "\n Error, the option -X only works in the sequential version of Tarpan");
     RefuseIf(!isGamma(adef) || adef.estimateInvariant,
              "\n Error, the option -X only works under the GAMMA model of rate heterogeneity");
-    RefuseIf(
-        adef.likelihoodTest || IsOneOf(adef.mode, {SITE_LIKELIHOODS, MORPH_CALIBRATOR,
-                                                   PLACEMENT_BIAS, SH_SUPPORTS, ANCESTRAL_STATES}),
-        "\n Error, the option -X can not be used for this analysis");
+    RefuseIf(adef.likelihoodTest || !TraitsOf(adef).takesSiteTables,
+             "\n Error, the option -X can not be used for this analysis");
   }
   RefuseIf(options.saveMemory && adef.mode == ANCESTRAL_STATES,
            "\n Error, the option -U can not be used for ancestral state computations");

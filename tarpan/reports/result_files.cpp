@@ -8,6 +8,7 @@
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/records/analyses.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/newick_writer.hpp"
 
@@ -32,10 +33,14 @@ std::string WriteLengths(const treeInstance& tr, bool finalOutput) {
 
 void printResult(const treeInstance& tr, const analysisDef& adef, bool finalOutput) {
   std::string path = runFiles.resultFileName;
-  switch (adef.mode) {
-    case MODEL_OPTIMIZATION:
+  switch (TraitsOf(adef).resultFile) {
+    case ResultFile::kNone:
+      Refuse("FATAL ERROR call to printResult from undefined STATE %d\n", adef.mode);
+    case ResultFile::kUnwanted:
+      return;
+    case ResultFile::kTree:
       break;
-    case ML_SEARCH:
+    case ResultFile::kSearch:
       if (adef.boot != 0) return;
       path = PathOfRun(path, tr, adef);
       // Lengths under CAT can't be compared with others.
@@ -43,12 +48,6 @@ void printResult(const treeInstance& tr, const analysisDef& adef, bool finalOutp
         WriteWhole(path, WriteTopology(tr, finalOutput));
         return;
       }
-      break;
-    case MORPH_CALIBRATOR:
-    case MESH_SEARCH:
-      return;
-    default:
-      Refuse("FATAL ERROR call to printResult from undefined STATE %d\n", adef.mode);
   }
   WriteWhole(path, WriteLengths(tr, finalOutput));
   if (adef.perGeneBranchLengths) printTreePerGene(tr, adef, path, false);

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cassert>
 #include <string>
 
 #include "common/format.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/options/help_page.hpp"
+#include "tarpan/records/analyses.hpp"
 #include "tarpan/records/data_type_names.hpp"
 #include "tarpan/records/run_files.hpp"
 
@@ -50,50 +50,12 @@ std::string DescribeMode(const analysisDef& adef) {
           "\nTarpan Bipartition Computation: Drawing support values from trees in file %s onto "
           "tree in file %s\n\n",
           runFiles.bootStrapFile.c_str(), runFiles.tree_file.c_str());
-    case SITE_LIKELIHOODS:
-      return "\nTarpan computation of per-site log likelihoods\n";
-    case PARSIMONY_ADDITION:
-      return "\nTarpan stepwise MP addition to incomplete starting tree\n\n";
-    case CLASSIFY_ML:
-      return "\nTarpan likelihood-based placement algorithm\n\n";
-    case PAIRWISE_DISTANCES:
-      return "\nTarpan Computation of pairwise distances\n\n";
-    case BOOTSTRAP_ALIGNMENTS:
-      return "\nTarpan BS replicate generation\n\n";
-    case ELW_TEST:
-      return "\nTarpan ELW test\n\n";
-    case BOOTSTOP_ONLY:
-      return "\nTarpan a posteriori Bootstrap convergence assessment\n\n";
-    case TREE_SET_LIKELIHOODS:
-      return "\nTarpan computation of likelihoods for a set of trees\n\n";
-    case COMPARE_BIPARTITIONS:
-      return "\nTarpan computation of bipartition support correlation on two sets of trees\n\n";
-    case RF_DISTANCES:
-      return "\nTarpan computation of RF distances for all pairs of trees in a set of trees\n\n";
-    case MORPH_CALIBRATOR:
-      return "\nTarpan morphological calibrator using Maximum Likelihood\n\n";
     case CONSENSUS_TREE:
       return adef.leaveDropMode ? "\nTarpan rogue taxa computation by the Quillon workbench\n\n"
                                 : "\nTarpan consensus tree computation\n\n";
-    case MESH_SEARCH:
-      return "\nTarpan experimental mesh tree search\n\n";
-    case FAST_SEARCH:
-      return "\nTarpan experimental very fast tree search\n\n";
-    case PLACEMENT_BIAS:
-      return "\nTarpan exprimental site-specfific phylogenetic placement bias analysis "
-             "algorithm\n\n";
-    case SH_SUPPORTS:
-      return "\nTarpan computation of SH-like support values on a given tree\n\n";
-    case CLASSIFY_MP:
-      return "\nTarpan parsimony-based placement algorithm\n\n";
-    case ANCESTRAL_STATES:
-      return "\nTarpan marginal ancestral state computation\n\n";
-    case SPLIT_PARTITIONS:
-    case VERIFY_ALIGNMENT:
-      break;
+    default:
+      return TraitsOf(adef).title;
   }
-  assert(false);  // these end before
-  return "";
 }
 
 std::string DescribeRuns(const analysisDef& adef) {
@@ -115,7 +77,7 @@ std::string DescribeRuns(const analysisDef& adef) {
 
 std::string DescribeRates(const treeInstance& tr, const analysisDef& adef) {
   const char* const gamma = adef.estimateInvariant ? "GAMMA+P-Invar" : "GAMMA";
-  const bool placesTaxa = adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
+  const bool placesTaxa = TraitsOf(adef).missingTaxa == MissingTaxa::kPlaced;
   std::string text = "All free model parameters will be estimated by Tarpan\n";
   if (tr.rateHetModel == CAT) {
     text += Format("ML estimate of %d per site rate categories\n\n", adef.rateCategoryCount);

@@ -132,6 +132,8 @@ constexpr auto kModes = std::to_array<Mode>({
     {MODEL_OPTIMIZATION, ComparesTrees, TestTrees, false},
     {MODEL_OPTIMIZATION, nullptr, OptimiseModel, true},
     {ML_SEARCH, WantsStartingTree, BuildStartingTree, false},
+    {PAIRWISE_DISTANCES, WantsStartingTree, BuildStartingTree, false},
+    {MESH_SEARCH, WantsStartingTree, BuildStartingTree, false},
     {ML_SEARCH, WantsBootstraps, doBootstrap, true},
     {ML_SEARCH, WantsRapidBootstraps, doAllInOne, false},
     {ML_SEARCH, nullptr, doInference, false},

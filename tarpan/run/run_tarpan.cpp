@@ -21,6 +21,7 @@
 #include "tarpan/models/invariant_sites.hpp"
 #include "tarpan/options/command_line.hpp"
 #include "tarpan/options/file_names.hpp"
+#include "tarpan/records/analyses.hpp"
 #include "tarpan/reports/closing_summary.hpp"
 #include "tarpan/reports/run_header.hpp"
 #include "tarpan/run/data_checks.hpp"
@@ -61,14 +62,18 @@ void WorkOnColumns(const treeInstance& tr, const analysisDef& adef) {
     return;
   }
   if (adef.treeTaxaOnly) return;
-  if (adef.mode == FAST_SEARCH || adef.mode == SH_SUPPORTS) {
-    CheckTaxonNames(tr);
-  } else {
+  if (TraitsOf(adef).checksSequences) {
     checkSequences(tr, adef);
+  } else {
+    CheckTaxonNames(tr);
   }
   WarnAboutNucleotides(tr);
   if (adef.mode == SPLIT_PARTITIONS) splitMultiGene(tr);
   if (adef.mode == VERIFY_ALIGNMENT) std::puts("Alignment format can be read by Tarpan ");
+}
+
+bool PlacesTaxa(const analysisDef& adef) {
+  return TraitsOf(adef).missingTaxa == MissingTaxa::kPlaced;
 }
 
 void setRateHetAndDataIncrement(treeInstance& tr, const analysisDef& adef) {
@@ -79,8 +84,8 @@ void setRateHetAndDataIncrement(treeInstance& tr, const analysisDef& adef) {
     return;
   }
   tr.rateHetModel = CAT;
-  const bool staysUnderCat = (adef.boot != 0 && !adef.bootstrapBranchLengths) ||
-                             adef.mode == CLASSIFY_ML || tr.stayUnderCat;
+  const bool staysUnderCat =
+      (adef.boot != 0 && !adef.bootstrapBranchLengths) || PlacesTaxa(adef) || tr.stayUnderCat;
   if (staysUnderCat) tr.discreteRateCategories = 1;
 }
 
@@ -89,8 +94,7 @@ void PrepareData(treeInstance& tr, const analysisDef& adef) {
     makeweights(adef, tr);
     CheckPartitions(tr);
   }
-  const bool placesTaxa = adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
-  tr.innerVectorCount = placesTaxa ? countTaxaInTopology() - 1 : tr.mxtips;
+  tr.innerVectorCount = PlacesTaxa(adef) ? countTaxaInTopology() - 1 : tr.mxtips;
   setRateHetAndDataIncrement(tr, adef);
   if (adef.treeTaxaOnly) return;
   threadFixModelIndices(tr);

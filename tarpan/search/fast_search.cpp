@@ -187,6 +187,7 @@ void fastSearch(treeInstance& tr, analysisDef& adef) {
   initModel(tr, adef);
   printBothOpen("Time after init : %f\n", seconds());
   getStartingTree(tr, adef);
+  if (adef.parsimonyTreeOnly) return;
   printBothOpen("Time after init and starting tree: %f\n", seconds());
   FitModel(tr, adef, false, true, 10.0);
   printBothOpen("Time after init, starting tree, mod opt: %f\n", seconds());

@@ -1,11 +1,11 @@
 #include "tarpan/start/starting_tree.hpp"
 
-#include "tarpan/base/run_end.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/gene_trees.hpp"
 #include "tarpan/models/binary_model_file.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/parsimony_tree.hpp"
+#include "tarpan/records/analyses.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/start/tree_reader.hpp"
 #include "tarpan/trees/random_tree.hpp"
@@ -22,7 +22,6 @@ void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
     makeParsimonyTree(tr, adef);
   }
   printStartingTree(tr, adef, adef.parsimonyTreeOnly);
-  if (adef.parsimonyTreeOnly) errorExit(0);
   setupPointerMesh(tr);
 }
 
@@ -32,11 +31,11 @@ void getStartingTree(treeInstance& tr, analysisDef& adef) {
   tr.likelihood = unlikely;
   if (adef.restart) {
     ReadTreeFile(tr, adef);
-    const bool goesOnWithoutLikelihood =
-        adef.mode == PARSIMONY_ADDITION || adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
-    if (goesOnWithoutLikelihood) return;
+    const MissingTaxa missing = TraitsOf(adef).missingTaxa;
+    if (missing == MissingTaxa::kExpected || missing == MissingTaxa::kPlaced) return;
   } else {
     BuildStartingTree(tr, adef);
+    if (adef.parsimonyTreeOnly) return;
   }
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, 1.0);

@@ -10,6 +10,7 @@
 #include "tarpan/likelihood/gene_trees.hpp"
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/parsimony/parsimony_tree.hpp"
+#include "tarpan/records/analyses.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/grouping_reader.hpp"
@@ -19,17 +20,18 @@
 namespace tarpan {
 namespace {
 
-bool IsPlacement(const analysisDef& adef) {
-  return adef.mode == CLASSIFY_ML || adef.mode == CLASSIFY_MP;
+const char* NameOfPlacement(const analysisDef& adef) {
+  return TraitsOf(adef).computesLikelihood ? "maximum likelihood" : "parsimony";
 }
 
-// A tree with all taxa leaves nothing to do for these modes.
+// A tree with all taxa leaves nothing to do for some analyses.
 void RefuseCompleteTree(const analysisDef& adef) {
-  if (adef.mode == PARSIMONY_ADDITION) {
+  const MissingTaxa missing = TraitsOf(adef).missingTaxa;
+  if (missing == MissingTaxa::kExpected) {
     printBothOpen("Error you want to add sequences to a trees via MP stepwise addition, but \n");
-  } else if (IsPlacement(adef)) {
+  } else if (missing == MissingTaxa::kPlaced) {
     printBothOpen("Error you want to place query sequences into a tree using %s, but\n",
-                  adef.mode == CLASSIFY_ML ? "maximum likelihood" : "parsimony");
+                  NameOfPlacement(adef));
   } else {
     return;
   }
@@ -39,7 +41,7 @@ void RefuseCompleteTree(const analysisDef& adef) {
 
 void RefuseIncompleteTree(const treeInstance& tr, const analysisDef& adef, bool requireAllTaxa) {
   if (requireAllTaxa) RequireAllTaxa(tr);
-  if (adef.mode == PAIRWISE_DISTANCES) {
+  if (TraitsOf(adef).missingTaxa == MissingTaxa::kRefused) {
     printBothOpen(
         "Error: pairwise distance computation only allows for complete, i.e., containing all taxa\n"
         "bifurcating starting trees\n");
@@ -52,8 +54,7 @@ void ReportPlacement(const treeInstance& tr, const analysisDef& adef) {
       "Tarpan placement algorithm: You provided a reference tree with %d taxa; alignmnet has %d "
       "taxa\n"
       "%d query taxa will be placed using %s\n",
-      tr.ntips, tr.mxtips, tr.mxtips - tr.ntips,
-      adef.mode == CLASSIFY_ML ? "maximum likelihood" : "parsimony");
+      tr.ntips, tr.mxtips, tr.mxtips - tr.ntips, NameOfPlacement(adef));
 }
 
 void ComputeVectors(treeInstance& tr) {
@@ -72,8 +73,11 @@ std::mt19937 GeneratorForGroups(const treeInstance& tr, const analysisDef& adef)
 }  // namespace
 
 void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requireAllTaxa) {
-  ReadTree(file, tr, adef.mode == CLASSIFY_MP, false);
-  if (adef.mode == ANCESTRAL_STATES && !tr.inputWasRooted) {
+  const AnalysisTraits& analysis = TraitsOf(adef);
+  const bool placesTaxa = analysis.missingTaxa == MissingTaxa::kPlaced;
+  // Without likelihoods, the lengths in the file are all there is.
+  ReadTree(file, tr, placesTaxa && !analysis.computesLikelihood, false);
+  if (analysis.needsRoot && !tr.inputWasRooted) {
     Refuse(
         "Error: The ancestral state computation mode requires a rooted tree as input, exiting "
         "....\n");
@@ -83,7 +87,7 @@ void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requ
     RefuseCompleteTree(adef);
   } else {
     RefuseIncompleteTree(tr, adef, requireAllTaxa);
-    if (IsPlacement(adef)) return ReportPlacement(tr, adef);
+    if (placesTaxa) return ReportPlacement(tr, adef);
     printBothOpen("You provided an incomplete starting tree %d alignmnet has %d taxa\n", tr.ntips,
                   tr.mxtips);
     makeParsimonyTreeIncomplete(tr, adef);
@@ -103,7 +107,7 @@ void CheckTreeSet(treeInstance& tr, const std::string& path) {
 void ReadTreeFile(treeInstance& tr, analysisDef& adef) {
   const File file = myfopen(runFiles.tree_file, "rb");
   if (!adef.groupingConstraint) {
-    treeReadLen(file.get(), tr, adef, adef.mode == ANCESTRAL_STATES);
+    treeReadLen(file.get(), tr, adef, TraitsOf(adef).needsRoot);
     return;
   }
   std::mt19937 random = GeneratorForGroups(tr, adef);
