@@ -153,7 +153,7 @@ void ReadRateFile(Subst_Model& model) {
 // Some models never exchange certain states directly. Where the states between are missing from the
 // data, the other frequencies would make columns of the alignment impossible.
 void LinkAllStates(std::span<double> exchangeabilities) {
-  constexpr double kSmallest = 3e-14;  // of the mean; a tenth of it would drown in rounding errors
+  constexpr double kSmallest = 1e-12;  // of the mean; a hundredth would drown in rounding errors
   const double sum = std::accumulate(exchangeabilities.begin(), exchangeabilities.end(), 0.0);
   const double smallest = kSmallest * sum / static_cast<double>(exchangeabilities.size());
   for (int i = 0; i < 400; ++i) {

@@ -147,9 +147,19 @@ class NestedFits {
     }
   }
 
-  // They may belong to a higher peak than those that the fits have led to.
+  // They may belong to a higher peak than those that the fits have led to. Where those have no
+  // invariable sites, the parameters alone would never come to have any.
   void TryLengths(const std::vector<double>& lengths, Fit& result) {
-    Enter({result.model, lengths});
+    Fit start{result.model, lengths};
+    TryParameters(start, result);
+    if (!start.model.optim.opt_pinvar) return;
+    start.model.pinvar = 0.2;
+    if (start.model.optim.opt_alpha) start.model.alpha = 1.0;
+    TryParameters(start, result);
+  }
+
+  void TryParameters(const Fit& start, Fit& result) {
+    Enter(start);
     model_.optim.opt_bl = false;
     FitTogether(tree_);
     model_.optim.opt_bl = true;
