@@ -25,7 +25,11 @@ struct TwentyValues {
     last.Store(to + 16);
   }
   SIMD_INLINE TwentyValues Times(double factor) const {
-    return {first * Eight(factor), second * Eight(factor), last * Four(factor)};
+    const Eight factors(factor);
+    // Taken from the same register, it costs nothing.
+    const Eight::Register lanes = factors.AsRegister();
+    const Four fourFactors(__builtin_shufflevector(lanes, lanes, 0, 1, 2, 3));
+    return {first * factors, second * factors, last * fourFactors};
   }
   SIMD_INLINE TwentyValues& operator+=(const TwentyValues& other) {
     first += other.first;

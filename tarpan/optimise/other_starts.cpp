@@ -105,14 +105,16 @@ void DrawStart(treeInstance& tr, int start, std::int64_t& seed) {
 }
 
 // Tells when there have been enough starts: the more other places they lead to, the more it takes.
+// On large trees those are mostly fits that were given up on their way, so they needn't count.
 class StartCount {
  public:
-  explicit StartCount(int wantedReturns) : wantedReturns_(wantedReturns) {}
+  explicit StartCount(int wantedReturns, bool countsOthers = true)
+      : wantedReturns_(wantedReturns), countsOthers_(countsOthers) {}
   bool IsEnough() const { return returns_ >= wantedReturns_ + others_; }
   void Add(const Challenge& challenge) {
     if (challenge.IsBetter()) {
       returns_ = 0;
-    } else if (challenge.IsElsewhere()) {
+    } else if (countsOthers_ && challenge.IsElsewhere()) {
       ++others_;
     } else {
       ++returns_;
@@ -121,6 +123,7 @@ class StartCount {
 
  private:
   int wantedReturns_;
+  bool countsOthers_;
   int returns_ = 0;  // to the best place known
   int others_ = 0;
 };
@@ -237,8 +240,8 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
   const bool keepsModel = tr.rateHetModel == CAT || HasLargeRateMatrix(tr);
   std::int64_t seed = 12345;
   // A start takes longer with many taxa, while the data say more about the model.
-  constexpr int kManyTaxa = 50;
-  StartCount count(tr.mxtips > kManyTaxa ? 2 : 5);
+  constexpr int kManyTaxa = 50, kVeryMany = 100;
+  StartCount count(tr.mxtips > kManyTaxa ? 2 : 5, tr.mxtips < kVeryMany);
   for (int start = 0; start < kMostStarts && !count.IsEnough(); ++start) {
     Challenge challenge(tr, limits);
     DrawStart(tr, start, seed);

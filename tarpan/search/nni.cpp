@@ -1,5 +1,6 @@
 #include "tarpan/search/nni.hpp"
 
+#include <cmath>
 #include <cstddef>
 #include <span>
 
@@ -25,15 +26,29 @@ class Quartet {
   // Joins the subtrees in this way and fits the five branches. The first way comes first: the
   // others start from its lengths.
   void Fit(std::size_t way) {
-    constexpr int kSmoothings = 16;
     if (way > 0) Link(way, values_[0]);
     SmoothBranches(tr_, ends_, kSmoothings);
     Note(way);
+  }
+  // The same for another way than the first, but gives it up, and returns false, as soon as the
+  // tree can hardly become better than `wanted`.
+  bool TryToBeat(std::size_t way, double wanted) {
+    constexpr double kHope = 5.0;  // times its last gain
+    Link(way, values_[0]);
+    SmoothBranches(tr_, ends_, 1);
+    const double before = evaluateGeneric(tr_, ends_[0]);
+    SmoothBranches(tr_, ends_, 1);
+    const double gain = std::abs(evaluateGeneric(tr_, ends_[0]) - before);
+    if (tr_.likelihood + kHope * gain <= wanted) return false;
+    SmoothBranches(tr_, ends_, kSmoothings);
+    Note(way);
+    return true;
   }
   // Joins them in a way that was fitted.
   void Return(std::size_t way) { Link(way, values_[way]); }
 
  private:
+  static constexpr int kSmoothings = 16;
   // By the end where it hangs, the subtree that each way puts there.
   static constexpr std::array<std::array<std::size_t, 5>, 3> kWays = {
       {{0, 1, 2, 3, 4}, {0, 3, 2, 1, 4}, {0, 3, 1, 2, 4}}};
@@ -86,11 +101,11 @@ int encapsulateNNIs(treeInstance& tr) {
   VisitInnerBranches(tr, [&](nodeptr p) {
     if (!constrainedTaxa.empty() && KeepsBranch(tr, p, constrainedTaxa)) return;
     Quartet quartet(tr, p);
+    quartet.Fit(0);
     std::size_t best = 0;
-    double highest = unlikely;
-    for (std::size_t way = 0; way < 3; ++way) {
-      quartet.Fit(way);
-      if (evaluateGeneric(tr, p) <= highest) continue;
+    double highest = evaluateGeneric(tr, p);
+    for (std::size_t way = 1; way < 3; ++way) {
+      if (!quartet.TryToBeat(way, highest) || evaluateGeneric(tr, p) <= highest) continue;
       highest = tr.likelihood;
       best = way;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/trees/random_tree.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
@@ -81,6 +83,56 @@ void ImproveThoroughly(treeInstance& tr, sprState& state, nodeptr p, int lo, int
   }
 }
 
+// A thorough sweep. After one that has hardly changed the tree it leaves out the subtrees that
+// couldn't move without a much larger loss then.
+class ThoroughSweep {
+ public:
+  ThoroughSweep(treeInstance& tr, sprState& state, int lo, int hi, bestTreeList& list)
+      : tr_(tr), state_(state), lo_(lo), hi_(hi), list_(list) {
+    SweepLosses& known = state.sweepLosses;
+    if (known.lo != lo || known.hi != hi || !HasFreeMoves(tr)) known = {lo, hi, {}};
+    taxa_ = TaxaBehindRecords(tr, false);
+  }
+
+  void Run(const std::vector<int>& order) {
+    for (const int i : order) TryBranch(tr_.nodep[i]);
+  }
+
+ private:
+  std::uint64_t Split(nodeptr p) const {
+    const treeNode* const first = tr_.storage.nodes.data();
+    return std::min(taxa_[p - first], taxa_[p->back - first]);
+  }
+
+  bool IsHopeless(std::uint64_t split) const {
+    constexpr double kTrust = 10.0;     // times what the tree has gained since
+    constexpr double kLeastLoss = 1.0;  // log units
+    const auto known = state_.sweepLosses.losses.find(split);
+    if (known == state_.sweepLosses.losses.end()) return false;
+    const auto& [least, likelihood] = known->second;
+    return least > kLeastLoss + kTrust * std::abs(state_.moveBaseLH - likelihood);
+  }
+
+  void TryBranch(nodeptr p) {
+    const std::uint64_t split = Split(p);
+    if (IsHopeless(split)) return;
+    const double before = state_.moveBaseLH;
+    ImproveThoroughly(tr_, state_, p, lo_, hi_, list_);
+    if (state_.moveBaseLH != before) {
+      taxa_ = TaxaBehindRecords(tr_, false);
+      return;
+    }
+    const double best = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
+    state_.sweepLosses.losses[split] = {before - best, before};
+  }
+
+  treeInstance& tr_;
+  sprState& state_;
+  int lo_, hi_;
+  bestTreeList& list_;
+  std::vector<TaxaHash> taxa_;  // behind each record
+};
+
 constexpr double kHope = 30.0;  // how many times its first gains a fit may still bring
 
 // The branches that aren't as they were in a fitted tree.
@@ -124,7 +176,7 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analys
   if (tr.useSearchCutoff) SetCutoff(tr, state);
   const std::vector<int> order = BranchOrder(tr, adef);
   if (state.Thorough) {
-    for (const int i : order) ImproveThoroughly(tr, state, tr.nodep[i], lo, hi, list);
+    ThoroughSweep(tr, state, lo, hi, list).Run(order);
     return;
   }
   InfoList promising;
