@@ -3,7 +3,9 @@
 #include <array>
 #include <cstdint>
 #include <limits>
+#include <map>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "tarpan/records/tree_records.hpp"
@@ -15,15 +17,12 @@ namespace tarpan {
 // To prune p: the inner node of p leaves its place between p->next->back and p->next->next->back,
 // with the subtree at p->back. To insert p at q: it goes into the branch between q and q->back.
 
-// What thorough sweeps over the same distances have learned about subtrees, by the hash of the taxa
-// on one side of their branch: how much every tree that moves one of the two would lose at least.
-struct SweepLosses {
-  struct Loss {
-    double least, likelihood;  // the latter of the tree at that time
-  };
-  int lo = 0, hi = 0;
-  std::unordered_map<std::uint64_t, Loss> losses;
+// What thorough sweeps have learned about subtrees, by the hash of the taxa on one side of their
+// branch: how much every tree that moves one of the two would lose at least.
+struct SubtreeLoss {
+  double least, likelihood;  // the latter of the tree at that time
 };
+using SubtreeLosses = std::unordered_map<std::uint64_t, SubtreeLoss>;
 
 // What a search knows about the moves that it has tried. A new search begins with a new record.
 struct sprState {
@@ -53,7 +52,7 @@ struct sprState {
   bool isFirstSweep = true;
   bool halveCutoff = false;
 
-  SweepLosses sweepLosses;
+  std::map<std::pair<int, int>, SubtreeLosses> sweepLosses;  // by the distances of the sweep
 };
 
 // The cutoff of a sweep that no other one has come before. It hardly ever hides a better tree.

@@ -112,6 +112,7 @@ class LazySearch {
     for (int rank = 1; rank <= rivals_.count() && tr_.ntips < kManyTaxa && !improved; ++rank) {
       if (rivals_.entries[rank - 1].topology == best.topology) continue;
       recallBestTree(rivals_, rank, tr_);
+      state_.sweepLosses.clear();  // every subtree counts
       treeOptimizeRapid(tr_, state_, 1, adef_.rearrangementStep, adef_, candidates_);
       improved = AdoptCandidates(tr_, candidates_, best.tree.likelihood, best_);
     }

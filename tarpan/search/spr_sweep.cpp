@@ -88,10 +88,14 @@ void ImproveThoroughly(treeInstance& tr, sprState& state, nodeptr p, int lo, int
 class ThoroughSweep {
  public:
   ThoroughSweep(treeInstance& tr, sprState& state, int lo, int hi, bestTreeList& list)
-      : tr_(tr), state_(state), lo_(lo), hi_(hi), list_(list) {
-    SweepLosses& known = state.sweepLosses;
-    if (known.lo != lo || known.hi != hi || !HasFreeMoves(tr)) known = {lo, hi, {}};
-    taxa_ = TaxaBehindRecords(tr, false);
+      : tr_(tr),
+        state_(state),
+        lo_(lo),
+        hi_(hi),
+        list_(list),
+        losses_(state.sweepLosses[{lo, hi}]),
+        taxa_(TaxaBehindRecords(tr, false)) {
+    if (!HasFreeMoves(tr)) losses_.clear();
   }
 
   void Run(const std::vector<int>& order) {
@@ -107,8 +111,8 @@ class ThoroughSweep {
   bool IsHopeless(std::uint64_t split) const {
     constexpr double kTrust = 10.0;     // times what the tree has gained since
     constexpr double kLeastLoss = 1.0;  // log units
-    const auto known = state_.sweepLosses.losses.find(split);
-    if (known == state_.sweepLosses.losses.end()) return false;
+    const auto known = losses_.find(split);
+    if (known == losses_.end()) return false;
     const auto& [least, likelihood] = known->second;
     return least > kLeastLoss + kTrust * std::abs(state_.moveBaseLH - likelihood);
   }
@@ -123,13 +127,14 @@ class ThoroughSweep {
       return;
     }
     const double best = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
-    state_.sweepLosses.losses[split] = {before - best, before};
+    losses_[split] = {before - best, before};
   }
 
   treeInstance& tr_;
   sprState& state_;
   int lo_, hi_;
   bestTreeList& list_;
+  SubtreeLosses& losses_;
   std::vector<TaxaHash> taxa_;  // behind each record
 };
 
