@@ -17,9 +17,11 @@
 #include "tarpan/base/files.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/models/gamma_categories.hpp"
+#include "tarpan/models/protein_models.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/models/site_rates.hpp"
 #include "tarpan/models/substitution_rates.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 #include "tarpan/records/run_files.hpp"
 
 namespace tarpan {
@@ -124,6 +126,69 @@ void CheckModel(const partitionInfo& partition) {
   RefuseFile("it holds values that no model can have.");
 }
 
+bool AreNear(std::span<const double> a, std::span<const double> b) {
+  constexpr double kRounding = 1e-9;
+  return std::ranges::equal(
+      a, b, [](double x, double y) { return std::abs(x - y) <= kRounding * std::abs(y); });
+}
+
+// Whether a protein partition has the rates that its model fixes, and the frequencies too unless
+// they are those of the data.
+bool HasFixedProteinModel(const partitionInfo& partition) {
+  const ProteinRates table = initProtMat(partition);
+  const bool usesTable = partition.usePredefinedProtFreqs || partition.protModels == PROT_FILE;
+  return AreNear(partition.substitutionRates, table.substitutionRates) &&
+         AreNear(partition.frequencies, table.frequencies) == usesTable;
+}
+
+// Whether fitted rates of pairs are tied, and left out, as the model of the partition wants it.
+bool HasRatesOfPairs(const partitionInfo& partition) {
+  const std::vector<double>& rates = partition.substitutionRates;
+  const std::vector<int>& classes = partition.symmetryClasses;
+  for (std::size_t i = 0; i < rates.size(); ++i) {
+    const bool isLeftOut = partition.nonGtrModel && classes[i] == -1;
+    if ((rates[i] == 0.0) != isLeftOut) return false;
+    if (!partition.nonGtrModel) continue;
+    const auto first = std::ranges::find(classes, classes[i]) - classes.begin();
+    if (rates[i] != rates[first]) return false;
+  }
+  return true;
+}
+
+// Whether the partition's matrix can be one of its model. `startRates` are those that the model
+// starts from.
+bool HasOwnModel(const treeInstance& tr, const partitionInfo& partition,
+                 std::span<const double> startRates) {
+  if (!HasFittedRates(tr, partition)) {
+    return partition.dataType == AA_DATA ? HasFixedProteinModel(partition)
+                                         : AreNear(partition.substitutionRates, startRates);
+  }
+  if (IsSecondary(partition.dataType)) return HasRatesOfPairs(partition);
+  if (partition.dataType != AA_DATA) return true;
+  for (int model = 0; model < kFixedProteinModels; ++model) {
+    if (AreNear(partition.substitutionRates, initProtMat(model).substitutionRates)) return false;
+  }
+  return true;
+}
+
+// A run leaves alpha at its start value under CAT, and the categories of the sites under GAMMA.
+void CheckRateHeterogeneity(const treeInstance& tr) {
+  const bool hasCategories =
+      std::ranges::any_of(tr.cdta.rateCategory, [](int category) { return category != 0; });
+  const bool hasAlpha = std::ranges::any_of(
+      tr.partitionData, [](const partitionInfo& partition) { return partition.alpha != 1.0; });
+  if (tr.rateHetModel == CAT) {
+    if (hasAlpha && !hasCategories) RefuseFile("it was fitted under GAMMA, not under CAT.");
+    return;
+  }
+  if (hasCategories && !hasAlpha) RefuseFile("it was fitted under CAT, not under GAMMA.");
+  for (const partitionInfo& partition : tr.partitionData) {
+    if ((partition.invariantProportion > 0.0) == (tr.rateHetModel == GAMMA_I)) continue;
+    RefuseFile(tr.rateHetModel == GAMMA_I ? "it was fitted without invariable sites."
+                                          : "it was fitted with invariable sites.");
+  }
+}
+
 // The file has what follows from the rates and frequencies as well. Made anew, it can't contradict
 // them.
 void RebuildDerived(partitionInfo& partition) {
@@ -165,13 +230,22 @@ void writeBinaryModel(const treeInstance& tr) {
 
 void readBinaryModel(treeInstance& tr) {
   printBothOpen("\nTarpan is reading a binary model file and not optimizing model params\n");
+  std::vector<std::vector<double>> startRates;
+  for (const partitionInfo& partition : tr.partitionData) {
+    startRates.push_back(partition.substitutionRates);
+  }
   BlockReader file(ReadWhole(runFiles.binaryModelParamsInputFileName));
   Transfer(file, tr);
   file.End();
-  for (partitionInfo& partition : tr.partitionData) {
+  for (std::size_t model = 0; model < startRates.size(); ++model) {
+    partitionInfo& partition = tr.partitionData[model];
     CheckModel(partition);
+    if (!HasOwnModel(tr, partition, startRates[model])) {
+      RefuseFile("it was fitted with another substitution model than this run has.");
+    }
     RebuildDerived(partition);
   }
+  CheckRateHeterogeneity(tr);
   RebuildCategories(tr);
   updateFracChange(tr);
   updatePerSiteRates(tr, true);

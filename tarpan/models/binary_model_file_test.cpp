@@ -126,5 +126,51 @@ TEST_F(BinaryModelFileTest, RefusesWhatIsNotAModelOfThisAlignment) {
   EXPECT_THROW(readBinaryModel(other), RunEnd);
 }
 
+struct AskedModel {
+  int protModels = LG;
+  bool usePredefinedProtFreqs = true;
+  int rateHetModel = GAMMA;
+};
+
+TEST_F(BinaryModelFileTest, RefusesAnotherModelThanThatOfTheRun) {
+  OneThread threads;
+  const auto start = [&](const AskedModel& asked) {
+    const std::string row = "ARNDCQEGHILKMFPSTWYV";
+    treeInstance tr = MakeSmallData(threads, {{AA_DATA, {row, row}}});
+    tr.partitionData[0].protModels = asked.protModels;
+    tr.partitionData[0].usePredefinedProtFreqs = asked.usePredefinedProtFreqs;
+    tr.rateHetModel = asked.rateHetModel;
+    analysisDef adef;
+    adef.estimateInvariant = asked.rateHetModel == GAMMA_I;
+    initModel(tr, adef);
+    return tr;
+  };
+  const std::vector<AskedModel> models = {{},
+                                          {.protModels = WAG},
+                                          {.usePredefinedProtFreqs = false},
+                                          {.protModels = GTR, .usePredefinedProtFreqs = false},
+                                          {.rateHetModel = CAT},
+                                          {.rateHetModel = GAMMA_I}};
+  for (std::size_t written = 0; written < models.size(); ++written) {
+    treeInstance fitted = start(models[written]);
+    fitted.partitionData[0].substitutionRates[0] *= models[written].protModels == GTR ? 2.0 : 1.0;
+    if (models[written].rateHetModel == CAT) {
+      fitted.cdta.rateCategory[3] = 1;
+    } else {
+      fitted.partitionData[0].alpha = 0.5;
+    }
+    writeBinaryModel(fitted);
+    for (std::size_t asked = 0; asked < models.size(); ++asked) {
+      SCOPED_TRACE(testing::Message() << "model " << written << " read as " << asked);
+      treeInstance tr = start(models[asked]);
+      if (asked == written) {
+        EXPECT_NO_THROW(readBinaryModel(tr));
+      } else {
+        EXPECT_THROW(readBinaryModel(tr), RunEnd);
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace tarpan

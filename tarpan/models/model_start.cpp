@@ -1,5 +1,6 @@
 #include "tarpan/models/model_start.hpp"
 
+#include <algorithm>
 #include <cstddef>
 #include <numeric>
 #include <utility>
@@ -31,11 +32,25 @@ void StartSiteRates(treeInstance& tr) {
   updatePerSiteRates(tr, false);
 }
 
-// A table may have zeros, but not so many that some amino acids never become others.
+// Whether each state can become every other, be it by way of more.
+bool ConnectsAllStates(const EigenModel& model) {
+  const std::size_t n = model.frequencies.size();
+  std::vector<std::size_t> group(n);  // states that are known to be connected have the same
+  std::iota(group.begin(), group.end(), std::size_t{0});
+  auto rate = model.substitutionRates.begin();
+  for (std::size_t i = 0; i < n; ++i) {
+    for (std::size_t j = i + 1; j < n; ++j) {
+      if (*rate++ > 0.0) std::ranges::replace(group, std::size_t{group[j]}, std::size_t{group[i]});
+    }
+  }
+  return std::ranges::count(group, group.front()) == static_cast<std::ptrdiff_t>(n);
+}
+
+// A table may have zeros, but not so many that some amino acids never become others. Those that the
+// data lacked when it was fitted do so very slowly.
 void CheckUserProteinModel(const partitionInfo& partition) {
-  constexpr double kNoWay = 1e-8;
   if (partition.dataType != AA_DATA || partition.protModels != PROT_FILE) return;
-  if (partition.eigenValues.front() > kNoWay) return;
+  if (ConnectsAllStates(partition)) return;
   Refuse(
       "The protein model file of partition %s has so many rates of 0 that some amino acids can "
       "never change into the others.\n",

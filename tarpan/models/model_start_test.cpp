@@ -60,6 +60,10 @@ TEST(ModelStartTest, RefusesAProteinFileWhoseRatesKeepAminoAcidsApart) {
   partition.userProteinMatrix.resize(420, 0.05);
   initModel(tr, {});
   EXPECT_DOUBLE_EQ(partition.substitutionRates[0], 10.0);
+  for (int i = 0; i < 20; ++i) {  // as a fit leaves them for an amino acid that the data lack
+    partition.userProteinMatrix[i * 20] = partition.userProteinMatrix[i] = 1e-10;
+  }
+  initModel(tr, {});
   for (int i = 0; i < 20; ++i) {
     partition.userProteinMatrix[i * 20] = partition.userProteinMatrix[i] = 0.0;
   }

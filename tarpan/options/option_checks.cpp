@@ -191,6 +191,8 @@ bool BuildsRandomTrees(const analysisDef& adef) {
 void CheckBinaryModelFile(const GivenOptions& given, const analysisDef& adef,
                           const treeOptions& options) {
   if (!adef.useBinaryModelFile || !ComputesLikelihood(adef)) return;
+  RefuseIf(options.estimatePerSiteAA,
+           "\n Error, a model file (-R) has no protein models of single sites (-X)");
   RefuseIf(!TraitsOf(adef).takesModelFile,
            "\n Error, this analysis has to optimize the model and can not read it from a file with "
            "-R");
@@ -206,6 +208,10 @@ void CheckBinaryModelFile(const GivenOptions& given, const analysisDef& adef,
 
 void CheckSpecialModels(bool threaded, const GivenOptions& given, const analysisDef& adef,
                         const treeOptions& options) {
+  RefuseIf(
+      given('P') && given('q'),
+      "\n Error, with a partition file (-q) a protein model file is not given by -P, but in the "
+      "line of its partition: [FILE], gene = 1-30");
   if (options.multiGene && ComputesLikelihood(adef)) {
     RefuseIf(threaded, "\n Error, the option -C only works in the sequential version of Tarpan");
     RefuseIf(adef.mode != MESH_SEARCH, "\n Error, the option -C only works with -f i and -f I");
