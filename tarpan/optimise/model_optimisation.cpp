@@ -8,6 +8,7 @@
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/fit_rounds.hpp"
 #include "tarpan/optimise/other_starts.hpp"
+#include "tarpan/optimise/single_genes.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/analyses.hpp"
 
@@ -20,6 +21,26 @@ double EpsilonOfRounds(double wanted) {
   return std::min(wanted, std::max(kShare * wanted, kSmallest));
 }
 
+void Begin(treeInstance& tr, const analysisDef& adef, bool resetModel, bool testGaps) {
+  if (resetModel) {
+    ResetParameters(tr, adef);
+    resetBranches(tr);
+    evaluateGenericInitrav(tr, tr.start);
+  }
+  if (testGaps) testGapped(tr);
+  if (resetModel) treeEvaluate(tr, 0.25);
+}
+
+// Fits everything from where it stands, and from other starts.
+void FitFinely(treeInstance& tr, const analysisDef& adef, const FitLimits& limits,
+               bool fromDefaults) {
+  RunRounds(tr, limits);
+  if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, limits);
+  if (!fromDefaults) TryDefaults(tr, adef, limits);
+  TryOrdinaryRates(tr, limits);
+  TryOtherStarts(tr, adef, limits);
+}
+
 }  // namespace
 
 void resetBranches(treeInstance& tr) { std::ranges::fill(tr.storage.z, defaultz); }
@@ -28,13 +49,7 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
             double likelihoodEpsilon) {
   assert(!adef.useBinaryModelFile);
   if (TraitsOf(adef).missingTaxa != MissingTaxa::kPlaced) tr.start = tr.nodep[1];
-  if (resetModel) {
-    ResetParameters(tr, adef);
-    resetBranches(tr);
-    evaluateGenericInitrav(tr, tr.start);
-  }
-  if (testGaps) testGapped(tr);
-  if (resetModel) treeEvaluate(tr, 0.25);
+  Begin(tr, adef, resetModel, testGaps);
   // What the user asks for is always a result, however coarse.
   if (likelihoodEpsilon >= kCoarseFit && likelihoodEpsilon != adef.likelihoodEpsilon) {
     RunRounds(tr, {adef.rateCategoryCount, likelihoodEpsilon});
@@ -44,11 +59,15 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   const FitLimits limits = {.maxCategories = adef.rateCategoryCount,
                             .likelihoodEpsilon = EpsilonOfRounds(likelihoodEpsilon),
                             .lastRounds = 2};
-  RunRounds(tr, limits);
-  if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, limits);
-  if (!resetModel) TryDefaults(tr, adef, limits);
-  TryOrdinaryRates(tr, limits);
-  TryOtherStarts(tr, adef, limits);
+  if (!AreGenesIndependent(tr)) {
+    FitFinely(tr, adef, limits, resetModel);
+    return;
+  }
+  // Together, all would take as long as the slowest.
+  FitEachGene(tr, [&](treeInstance& gene) {
+    Begin(gene, adef, resetModel, false);
+    FitFinely(gene, adef, limits, resetModel);
+  });
 }
 
 }  // namespace tarpan
