@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-#include <random>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -148,11 +147,7 @@ void SearchAfterBootstraps::ThoroughSearch() {
   const double start = gettime();
   RestoreBest();
   treeEvaluate(tr_, 2.0);
-  bestTreeList best(1);
-  saveBestTree(best, tr_);
-  std::mt19937 random;
-  while (EscapeConstraint(tr_, adef_, best, random)) {
-  }
+  EscapeConstraint(tr_, adef_);
   sprState state;
   state.Thorough = true;
   treeOptimizeThorough(tr_, state, 1, kMostNodes);

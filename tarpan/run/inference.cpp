@@ -17,6 +17,7 @@
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/run/best_tree.hpp"
 #include "tarpan/run/rate_models.hpp"
+#include "tarpan/search/constraint_escape.hpp"
 #include "tarpan/search/saved_trees.hpp"
 #include "tarpan/search/spr_search.hpp"
 #include "tarpan/search/thorough_search.hpp"
@@ -107,7 +108,7 @@ class FinalScores {
 };
 
 // Goes on from the best of the trees, which needn't be the one that the model was fitted to.
-void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& trees, int run,
+void ImproveTree(treeInstance& tr, analysisDef& adef, const topologyList& trees, int run,
                  std::uint64_t fittedTopology) {
   constexpr int kMostNodes = 10;
   restoreTL(trees, tr, run);
@@ -115,6 +116,7 @@ void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& 
   printBothOpen(
       "\n\nStarting final GAMMA-based thorough Optimization on tree %d likelihood %f .... \n\n",
       run, tr.likelihood);
+  if (isCat(adef)) EscapeConstraint(tr, adef);  // the search has tried that under another model
   sprState state;
   state.Thorough = true;
   treeOptimizeThorough(tr, state, 1, kMostNodes);

@@ -59,9 +59,9 @@ bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
   return false;
 }
 
-bool TryGroupings(treeInstance& tr, analysisDef& adef, bestTreeList& best, std::mt19937& random) {
-  constexpr int kTries = 10;
-  for (int i = 0; i < kTries; ++i) {
+bool TryGroupings(treeInstance& tr, analysisDef& adef, bestTreeList& best, std::mt19937& random,
+                  int tries) {
+  for (int i = 0; i < tries; ++i) {
     recallBestTree(best, 1, tr);
     if (!RegroupTree(tr, random)) continue;
     FitFromDefaultLengths(tr);
@@ -81,11 +81,20 @@ bool EscapeConstraint(treeInstance& tr, analysisDef& adef, bestTreeList& best,
   constexpr int kFewTaxa = 20;  // with more of them, so many fits take long and hardly ever help
   if (HasFreeMoves(tr)) return false;
   const bool isSmall = tr.ntips <= kFewTaxa;
-  const bool improved =
-      (isSmall && TryInterchanges(tr, best)) ||
-      ((isSmall || IsHeldBack(tr, adef, best)) && TryGroupings(tr, adef, best, random));
+  const bool improved = (isSmall && TryInterchanges(tr, best)) ||
+                        ((isSmall || IsHeldBack(tr, adef, best)) &&
+                         TryGroupings(tr, adef, best, random, isSmall ? 30 : 10));
   recallBestTree(best, 1, tr);
   return improved;
+}
+
+void EscapeConstraint(treeInstance& tr, analysisDef& adef) {
+  if (HasFreeMoves(tr)) return;
+  bestTreeList best(1);
+  saveBestTree(best, tr);
+  std::mt19937 random(1);  // not the groupings that the search has tried
+  while (EscapeConstraint(tr, adef, best, random)) {
+  }
 }
 
 }  // namespace tarpan

@@ -13,4 +13,7 @@ namespace tarpan {
 bool EscapeConstraint(treeInstance& tr, analysisDef& adef, bestTreeList& best,
                       std::mt19937& random);
 
+// The same from the tree in `tr`, again and again until there is none.
+void EscapeConstraint(treeInstance& tr, analysisDef& adef);
+
 }  // namespace tarpan
