@@ -230,13 +230,18 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
   double hope = std::numeric_limits<double>::infinity();  // what the fit may bring elsewhere
   const std::vector<std::vector<double>> innerZ = InnerValues(tr_, p->back);
   for (const auto& [fast, q] : scores_) {
-    const double wanted = std::max(state_.subtreeBestLH, state_.leastUsefulLH);
+    const double wanted = state_.usefulTrees != nullptr
+                              ? state_.leastUsefulLH
+                              : std::max(state_.subtreeBestLH, state_.leastUsefulLH);
     if (fast + hope <= wanted) continue;
     {
       const InsertionUndo undo(tr_, p, q);
       if (TryThorough(tr_, p, q, fast, wanted)) {
         evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
         NoteMove(p, q);
+        if (state_.usefulTrees != nullptr && tr_.likelihood > wanted) {
+          saveBestTree(*state_.usefulTrees, tr_);
+        }
       }
     }
     if (!innerZ.empty()) {

@@ -34,7 +34,8 @@ struct sprState {
   double bestMoveLH = unlikely;     // the same, or that of the best move that beats it
   double subtreeBestLH = unlikely;  // the best place for the subtree at hand, better or not
 
-  double leastUsefulLH = unlikely;  // whether a place is worse than this doesn't matter
+  double leastUsefulLH = unlikely;      // whether a place is worse than this doesn't matter
+  bestTreeList* usefulTrees = nullptr;  // if any, gets the tree of every place that isn't
 
   // The best of these moves, with the branch that pruning leaves behind and, if it was thorough,
   // the branches from p to q, to q's old neighbour and to the subtree.

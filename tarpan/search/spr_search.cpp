@@ -1,5 +1,6 @@
 #include "tarpan/search/spr_search.hpp"
 
+#include <algorithm>
 #include <random>
 
 #include "tarpan/base/console.hpp"
@@ -120,6 +121,36 @@ class LazySearch {
     return improved;
   }
 
+  // With many taxa there are too many such trees to search from all of them. But what one move has
+  // made possible mostly lies near it. Done once, that takes as long as the rest of the search.
+  // Proteins say more about each branch, so there it hardly ever helps, nor does a bootstrap need
+  // it.
+  bool SearchFromNeighbours() {
+    constexpr int kManyTaxa = 100, kMostNeighbours = 150, kMostNodes = 3;
+    constexpr double kMostLoss = 2.0;  // before all lengths are fitted
+    const bool isDna = std::ranges::all_of(
+        tr_.partitionData, [](const partitionInfo& one) { return one.dataType == DNA_DATA; });
+    if (hasTriedNeighbours_ || tr_.ntips < kManyTaxa || !isDna || !HasFreeMoves(tr_) ||
+        adef_.boot != 0) {
+      return false;
+    }
+    hasTriedNeighbours_ = true;
+    recallBestTree(best_, 1, tr_);
+    const bestTreeList::Entry start = best_.entries.front();
+    bestTreeList neighbours(kMostNeighbours);
+    ListNeighbours(tr_, state_, kMostNodes, kMostLoss, neighbours);
+    bool improved = false;
+    for (int rank = 1; rank <= neighbours.count(); ++rank) {
+      if (neighbours.entries[rank - 1].topology == start.topology) continue;
+      recallBestTree(neighbours, rank, tr_);
+      SearchNearChanges(tr_, state_, kMostNodes, start.tree, candidates_);
+      const double highest = best_.entries.front().tree.likelihood;
+      if (AdoptCandidates(tr_, candidates_, highest, best_)) improved = true;
+    }
+    recallBestTree(best_, 1, tr_);
+    return improved;
+  }
+
   // Takes several times as long as the rest of the search, so bootstraps do without it.
   bool LeaveDeadEnd() { return adef_.boot == 0 && EscapeConstraint(tr_, adef_, best_, random_); }
 
@@ -132,7 +163,8 @@ class LazySearch {
     for (bool improved = true;; improved = RunCycle(lo, hi) || (lo == 1 && Interchange())) {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
-      if (improved || (isFarthest && (SearchFromRivals() || LeaveDeadEnd()))) {
+      if (improved ||
+          (isFarthest && (SearchFromRivals() || SearchFromNeighbours() || LeaveDeadEnd()))) {
         resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;
@@ -155,7 +187,8 @@ class LazySearch {
   bestTreeList best_{1};
   bestTreeList candidates_{20};
   bestTreeList rivals_{3};  // nearly as good as the best tree, since that was found
-  std::mt19937 random_;     // for ways out of a constraint
+  bool hasTriedNeighbours_ = false;
+  std::mt19937 random_;  // for ways out of a constraint
 };
 
 }  // namespace

@@ -197,6 +197,37 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analys
   state.Thorough = false;
 }
 
+void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list) {
+  hi = std::min(hi, tr.ntips - 3);
+  resetBestTree(list);
+  BeginSweep(tr, state);
+  state.leastUsefulLH = tr.likelihood - loss;
+  state.usefulTrees = &list;
+  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) rearrangeBIG(tr, state, tr.nodep[i], 1, hi);
+  state.usefulTrees = nullptr;
+}
+
+void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
+                       bestTreeList& list) {
+  constexpr double kMostLoss = 0.5;
+  std::vector<std::uint8_t> hasChanged(tr.nodep.size());
+  for (std::size_t i = 0; i < other.links.size(); i += 2) {
+    const nodeptr p = other.links[i], q = other.links[i + 1];
+    if (p->back != q) hasChanged[p->number] = hasChanged[q->number] = 1;
+  }
+  hi = std::min(hi, tr.ntips - 3);
+  resetBestTree(list);
+  const double wanted = other.likelihood - kMostLoss;
+  SmoothCandidate(tr, other, wanted);
+  if (tr.likelihood < wanted) return;
+  BeginSweep(tr, state);
+  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
+    const nodeptr p = tr.nodep[i];
+    if (!hasChanged[p->number] && !hasChanged[p->back->number]) continue;
+    ImproveThoroughly(tr, state, p, 1, hi, list);
+  }
+}
+
 void FitBestTree(treeInstance& tr, bestTreeList& best) {
   recallBestTree(best, 1, tr);
   treeEvaluate(tr, 1.0);

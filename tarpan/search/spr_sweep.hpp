@@ -12,6 +12,14 @@ namespace tarpan {
 void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analysisDef& adef,
                        bestTreeList& list);
 
+// Collects the trees that one move of up to `hi` nodes makes and that are at most `loss` worse.
+void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list);
+
+// A thorough sweep for a tree that differs from the fitted `other` in a few places: moves only the
+// subtrees there. `list` stays empty when the tree is clearly worse than the other.
+void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
+                       bestTreeList& list);
+
 // Fits the branch lengths of the best tree, which is then in `tr`.
 void FitBestTree(treeInstance& tr, bestTreeList& best);
 
