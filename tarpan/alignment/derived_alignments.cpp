@@ -77,12 +77,13 @@ void splitMultiGene(const treeInstance& tr) {
               tr.NumberOfModels());
 }
 
-void generateBS(const treeInstance& tr, analysisDef& adef) {
+void generateBS(const treeInstance& tr, const analysisDef& adef) {
   CheckResampling(tr, adef);
   const std::vector<std::vector<int>> columns = ColumnsOfPartitions(tr);
+  std::int64_t seed = adef.boot;
   for (int replicate = 0; replicate < adef.numberOfRuns; ++replicate) {
     const std::vector<int> drawn =
-        DrawColumns(tr.cdta.originalWeight, tr.cdta.patternPartition, adef.boot);
+        DrawColumns(tr.cdta.originalWeight, tr.cdta.patternPartition, seed);
     const std::string name =
         JoinedName(runFiles.workdir, runFiles.seq_file + ".BS" + std::to_string(replicate));
     std::printf("Printing replicate %d to %s\n", replicate, name.c_str());

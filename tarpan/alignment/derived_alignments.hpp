@@ -9,6 +9,6 @@ namespace tarpan {
 void splitMultiGene(const treeInstance& tr);
 
 // Writes `numberOfRuns` alignments whose columns are drawn anew. After makeweights.
-void generateBS(const treeInstance& tr, analysisDef& adef);
+void generateBS(const treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

@@ -192,7 +192,7 @@ class ColumnWeightsTest : public TreeSetTest {
     data.cdta.patternColumn = columns;
     data.secondaryStructurePairs = pairs;
     evaluateGenericInitrav(data, data.start);
-    adef.parsimonySeed = 1;
+    data.parsimonySeed = adef.parsimonySeed = 1;
     adef.numberOfRuns = 20;
     std::srand(1);
     testing::internal::CaptureStdout();

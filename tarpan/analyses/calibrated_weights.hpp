@@ -7,6 +7,6 @@ namespace tarpan {
 
 // -f u: writes column weights for later runs: on how many random trees each column is no likelier
 // than on the tree in `tr`, which has its model and its branch lengths.
-void morphologicalCalibration(treeInstance& tr, analysisDef& adef);
+void morphologicalCalibration(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

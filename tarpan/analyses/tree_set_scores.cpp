@@ -41,7 +41,7 @@ std::string TextWithLengths(const treeInstance& tr) {
 
 }  // namespace
 
-void computeAllLHs(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName) {
+void computeAllLHs(treeInstance& tr, const analysisDef& adef, const std::string& treeSetFileName) {
   struct Score {
     int tree;
     double likelihood;
@@ -66,7 +66,8 @@ void computeAllLHs(treeInstance& tr, analysisDef& adef, const std::string& treeS
   printBothOpen("\nTotal execution time: %f\n", gettime() - tr.masterTime);
 }
 
-void computePerSiteLLs(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName) {
+void computePerSiteLLs(treeInstance& tr, const analysisDef& adef,
+                       const std::string& treeSetFileName) {
   const std::vector<int> patterns = PatternsOfColumns(tr.cdta);
   const File file = getNumberOfTrees(tr, treeSetFileName, adef);
   AppendResult(runFiles.perSiteLLsFileName,

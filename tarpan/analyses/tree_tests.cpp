@@ -24,7 +24,7 @@
 namespace tarpan {
 namespace {
 
-void ReadAndFit(std::FILE* file, treeInstance& tr, analysisDef& adef) {
+void ReadAndFit(std::FILE* file, treeInstance& tr, const analysisDef& adef) {
   treeReadLen(file, tr, adef, true);
   FitLengthsOnly(tr);
 }
@@ -94,7 +94,7 @@ Difference CompareSites(const std::vector<int>& weights, const std::vector<doubl
 
 }  // namespace
 
-void computeELW(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName) {
+void computeELW(treeInstance& tr, const analysisDef& adef, const std::string& treeSetFileName) {
   const File file = getNumberOfTrees(tr, treeSetFileName, adef);
   if (tr.treeCount < 2) {
     printBothOpen(
@@ -122,7 +122,7 @@ void computeELW(treeInstance& tr, analysisDef& adef, const std::string& treeSetF
   printBothOpen("\nTotal execution time: %f\n\n", gettime() - tr.masterTime);
 }
 
-void computeLHTest(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName) {
+void computeLHTest(treeInstance& tr, const analysisDef& adef, const std::string& treeSetFileName) {
   if (tr.fullSites < 2) Refuse("Error, this test compares columns and needs at least two\n");
   const File file = getNumberOfTrees(tr, treeSetFileName, adef);
   modOpt(tr, adef, true, true, adef.likelihoodEpsilon);

@@ -8,9 +8,9 @@
 namespace tarpan {
 
 // -f w: how often each tree of the file is the best one when columns are drawn anew.
-void computeELW(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName);
+void computeELW(treeInstance& tr, const analysisDef& adef, const std::string& treeSetFileName);
 
 // -f h: whether trees of the file are significantly worse than the one in `tr`.
-void computeLHTest(treeInstance& tr, analysisDef& adef, const std::string& treeSetFileName);
+void computeLHTest(treeInstance& tr, const analysisDef& adef, const std::string& treeSetFileName);
 
 }  // namespace tarpan

@@ -21,7 +21,7 @@ namespace tarpan {
 namespace {
 
 // The taxa that the tree lacks, in random order.
-std::vector<int> MissingTaxa(const treeInstance& tr, analysisDef& adef) {
+std::vector<int> MissingTaxa(treeInstance& tr) {
   std::vector<std::uint8_t> present(tr.nodep.size());
   markNodesInTree(tr.start, tr, present);
   markNodesInTree(tr.start->back, tr, present);
@@ -31,7 +31,7 @@ std::vector<int> MissingTaxa(const treeInstance& tr, analysisDef& adef) {
   }
   const int count = static_cast<int>(missing.size());
   for (int i = 0; i < count; ++i) {
-    const int k = static_cast<int>((count - i) * randum(adef.parsimonySeed));
+    const int k = static_cast<int>((count - i) * randum(tr.parsimonySeed));
     std::swap(missing[i], missing[i + k]);
   }
   return missing;
@@ -39,9 +39,9 @@ std::vector<int> MissingTaxa(const treeInstance& tr, analysisDef& adef) {
 
 }  // namespace
 
-void makeParsimonyTree(treeInstance& tr, analysisDef& adef) {
+void makeParsimonyTree(treeInstance& tr, const analysisDef& adef) {
   assert(HasFreeMoves(tr));
-  const std::vector<int> taxa = makePermutation(tr.mxtips, adef);
+  const std::vector<int> taxa = makePermutation(tr.mxtips, tr, adef);
   std::vector<PackedBlock> blocks = compressDNA(tr, determineUninformativeSites(tr));
   tr.nextnode = tr.mxtips + 1;
   tr.ntips = 3;
@@ -52,12 +52,12 @@ void makeParsimonyTree(treeInstance& tr, analysisDef& adef) {
   MoveSubtrees(tr, blocks);
 }
 
-void makeParsimonyTreeIncomplete(treeInstance& tr, analysisDef& adef) {
+void makeParsimonyTreeIncomplete(treeInstance& tr, const analysisDef& adef) {
   checkSeed(adef);
   std::vector<PackedBlock> blocks = compressDNA(tr, determineUninformativeSites(tr));
   tr.start = findAnyTip(tr.start, tr.mxtips);
   ComputeAllSets(tr, blocks);
-  stepwiseAddition(tr, blocks, MissingTaxa(tr, adef));
+  stepwiseAddition(tr, blocks, MissingTaxa(tr));
   MoveSubtrees(tr, blocks);
 }
 

@@ -24,13 +24,13 @@ using testing::ElementsAre;
 // The same trees by the plainest means: every tree that is looked at is scored column by column.
 class PlainParsimony {
  public:
-  PlainParsimony(treeInstance& tr, analysisDef& adef)
+  PlainParsimony(treeInstance& tr, const analysisDef& adef)
       : tr_(tr), adef_(adef), variation_(determineUninformativeSites(tr)) {}
 
   int Score() const { return ChangesBehind(tr_.start) + ChangesBehind(tr_.start->back, true); }
 
   void Build() {
-    const std::vector<int> taxa = makePermutation(tr_.mxtips, adef_);
+    const std::vector<int> taxa = makePermutation(tr_.mxtips, tr_, adef_);
     tr_.nextnode = tr_.mxtips + 1;
     tr_.start = tr_.nodep[std::min({taxa[1], taxa[2], taxa[3]})];
     hookupDefault(tr_.nodep[taxa[1]], tr_.nodep[taxa[2]], tr_.numBranches);
@@ -121,7 +121,7 @@ class PlainParsimony {
   }
 
   treeInstance& tr_;
-  analysisDef& adef_;
+  const analysisDef& adef_;
   std::vector<int> variation_;
   int best_ = 0;
   nodeptr branch_ = nullptr, pruned_ = nullptr;
@@ -142,10 +142,11 @@ TEST(ParsimonyTreeTest, FindsTheTreeOfThePlainSearch) {
     analysisDef adef;
     adef.parsimonySeed = 12345 + i;
     treeInstance plain = MakeExampleTree(threads, settings);
+    plain.parsimonySeed = adef.parsimonySeed;
     PlainParsimony(plain, adef).Build();
 
-    adef.parsimonySeed = 12345 + i;
     treeInstance tr = MakeExampleTree(threads, settings);
+    tr.parsimonySeed = adef.parsimonySeed;
     makeParsimonyTree(tr, adef);
     ASSERT_EQ(TextOf(tr), TextOf(plain)) << "data set " << i;
   }

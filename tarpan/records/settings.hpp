@@ -37,14 +37,20 @@ enum analysisMode {
   ANCESTRAL_STATES = 30,
 };
 
-// What the command line asked for. The initialisers are the defaults.
+// What the command line asked for, and what the alignment adds to it. Constant from then on. The
+// initialisers are the defaults.
 struct analysisDef {
   int rateCategoryCount = 25;  // CAT categories (-c)
   int modelCode = 1;           // -m: a row of kModelKinds, counted from 1
-  int bestRearrangement = 10;
-  int maxRearrangement = 21;
-  int rearrangementStep = 5;
-  int initialRearrangement = 10;  // -i
+
+  // How many nodes away from its place a search moves a subtree.
+  int bestRearrangement = 10;      // no run reads it: each search finds out its own
+  int firstRearrangement = 5;      // what it tries for that: this, and so much more each time
+  int farthestRearrangement = 25;  // up to here
+  int maxRearrangement = 21;       // in thorough sweeps
+  int rearrangementStep = 5;       // and how much farther each of them goes
+  int finalRearrangement = 10;     // in the last sweep, with the final model
+  int initialRearrangement = 10;   // -i
   bool initialRearrangementGiven = false;
   analysisMode mode = ML_SEARCH;
   std::int64_t boot = 0;                   // seed of standard bootstraps (-b), advanced by each

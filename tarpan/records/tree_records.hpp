@@ -145,6 +145,7 @@ struct treeData : treeOptions, LengthUnits {
   std::vector<partitionInfo> partitionData;
   int NumberOfModels() const { return static_cast<int>(partitionData.size()); }
   std::vector<std::uint8_t> executeModel;  // the partitions that the next jobs compute
+  std::int64_t parsimonySeed = 0;  // for the next random number: begins as that of the settings
   int rateHetModel = CAT;
   int discreteRateCategories = kGammaCategories;  // no run reads it
   int maxCategories = 25;

@@ -67,13 +67,6 @@ void SummariseEvaluation(const treeInstance& tr, const analysisDef& adef, double
   printBothOpen("Execution Log File written to:         %s\n", runFiles.logFileName.c_str());
 }
 
-void SummariseBootstraps(const analysisDef& adef, double seconds) {
-  printBothOpen("\n\nOverall Time for %d Bootstraps %f\n", adef.numberOfRuns, seconds);
-  printBothOpen("\n\nAverage Time per Bootstrap %f\n", seconds / adef.numberOfRuns);
-  printBothOpen("All %d bootstrapped trees written to: %s\n", adef.numberOfRuns,
-                runFiles.bootstrapFileName.c_str());
-}
-
 void SummariseSearch(const treeInstance& tr, const analysisDef& adef, double seconds) {
   printBothOpen("\n\nOverall Time for 1 Inference %f\n", seconds);
   printBothOpen("Likelihood   : %f\n\n\n", tr.likelihood);
@@ -120,9 +113,7 @@ void SummariseSearches(const treeInstance& tr, const analysisDef& adef, double s
 }
 
 void SummariseTrees(const treeInstance& tr, const analysisDef& adef, double seconds) {
-  if (adef.boot != 0) {
-    SummariseBootstraps(adef, seconds);
-  } else if (adef.numberOfRuns > 1) {
+  if (adef.numberOfRuns > 1) {
     SummariseSearches(tr, adef, seconds);
   } else {
     SummariseSearch(tr, adef, seconds);
@@ -131,13 +122,13 @@ void SummariseTrees(const treeInstance& tr, const analysisDef& adef, double seco
 
 }  // namespace
 
-void writeInfoFile(const analysisDef& adef, const treeInstance& tr, double seconds) {
+void writeInfoFile(const analysisDef& adef, const treeInstance& tr, double seconds,
+                   int rearrangement) {
   if (adef.mode == MODEL_OPTIMIZATION || adef.mode == MESH_SEARCH) return;
   assert(adef.mode == ML_SEARCH);
-  const std::string setting =
-      adef.initialRearrangementGiven
-          ? ""
-          : Format(", best rearrangement setting %d", adef.bestRearrangement);
+  const std::string setting = adef.initialRearrangementGiven
+                                  ? ""
+                                  : Format(", best rearrangement setting %d", rearrangement);
   if (IsBootstrap(adef)) {
     printBothOpen("Bootstrap[%d]: Time %f seconds, bootstrap likelihood %f%s\n", tr.currentRun,
                   seconds, tr.likelihood, setting.c_str());
@@ -146,6 +137,14 @@ void writeInfoFile(const analysisDef& adef, const treeInstance& tr, double secon
   printBothOpen("Inference[%d]: Time %f %s-based likelihood %f%s\n", tr.currentRun, seconds,
                 NameOfRates(tr.rateHetModel), tr.likelihood, setting.c_str());
   WriteInfo(ListParameters(tr, adef));
+}
+
+void SummariseBootstraps(const treeInstance& tr, int count) {
+  const double seconds = gettime() - tr.masterTime;
+  printBothOpen("\n\nOverall Time for %d Bootstraps %f\n", count, seconds);
+  printBothOpen("\n\nAverage Time per Bootstrap %f\n", seconds / count);
+  printBothOpen("All %d bootstrapped trees written to: %s\n", count,
+                runFiles.bootstrapFileName.c_str());
 }
 
 void finalizeInfoFile(const treeInstance& tr, const analysisDef& adef) {

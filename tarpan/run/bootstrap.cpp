@@ -1,5 +1,6 @@
 #include "tarpan/run/bootstrap.hpp"
 
+#include <cstdint>
 #include <mutex>
 
 #include "tarpan/base/console.hpp"
@@ -8,6 +9,7 @@
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/parameters.hpp"
+#include "tarpan/reports/closing_summary.hpp"
 #include "tarpan/run/independent_searches.hpp"
 #include "tarpan/run/rate_models.hpp"
 #include "tarpan/run/replicate_writer.hpp"
@@ -19,29 +21,34 @@ namespace {
 
 class StandardBootstraps {
  public:
-  StandardBootstraps(treeInstance& tr, analysisDef& adef)
-      : tr_(tr), adef_(adef), alignment_(tr.cdta), writer_(tr, adef) {}
+  StandardBootstraps(treeInstance& tr, const analysisDef& adef)
+      : tr_(tr),
+        adef_(adef),
+        alignment_(tr.cdta),
+        writer_(tr, adef),
+        columnSeed_(adef.boot),
+        parsimonySeed_(tr.parsimonySeed) {}
 
   void Run() {
     const bool areSilent = !AAisGTR(tr_) && !AAisUnlinkedGTR(tr_) && !adef_.useBinaryModelFile &&
                            !tr_.searchConvergenceCriterion;
-    RunIndependentSearches(
-        tr_, adef_, adef_.numberOfRuns, areSilent,
-        [this](treeInstance& tr, analysisDef& adef, int /*number*/) { singleBootstrap(tr, adef); });
-    adef_.numberOfRuns = writer_.Count();
+    RunIndependentSearches(tr_, adef_.numberOfRuns, areSilent,
+                           [this](treeInstance& tr, int /*number*/) { singleBootstrap(tr); });
     writer_.ReportBootstop("Standard");
+    SummariseBootstraps(tr_, writer_.Count());
   }
 
  private:
-  void singleBootstrap(treeInstance& tr, analysisDef& adef);
-  int Begin(treeInstance& tr, analysisDef& adef);
+  void singleBootstrap(treeInstance& tr);
+  int Begin(treeInstance& tr);
 
   treeInstance& tr_;
-  analysisDef& adef_;  // its seeds go from replicate to replicate
+  const analysisDef& adef_;
   const compressedAlignment alignment_;
   ReplicateWriter writer_;
   std::mutex mutex_;
   int next_ = 0;
+  std::int64_t columnSeed_, parsimonySeed_;  // go from replicate to replicate
   bool useGappedImplementation_ = false;
 };
 
@@ -56,34 +63,35 @@ void FitLengths(treeInstance& tr, const analysisDef& adef) {
   if (wasCat) gammaToCat(tr);
 }
 
-void StandardBootstraps::singleBootstrap(treeInstance& tr, analysisDef& adef) {
+void StandardBootstraps::singleBootstrap(treeInstance& tr) {
   if (writer_.HasEnough()) return;
   const double start = gettime();
-  const int number = Begin(tr, adef);
-  computeBIGRAPID(tr, adef);
-  if (adef.bootstrapBranchLengths) FitLengths(tr, adef);
-  writer_.Add(number, tr, adef, gettime() - start);
+  const int number = Begin(tr);
+  const int rearrangement = computeBIGRAPID(tr, adef_);
+  if (adef_.bootstrapBranchLengths) FitLengths(tr, adef_);
+  writer_.Add(number, tr, gettime() - start, rearrangement);
 }
 
 // Draws the next replicate and gives it its first tree. That takes random numbers, so one thread
 // after the other does it. Returns the number of the replicate.
-int StandardBootstraps::Begin(treeInstance& tr, analysisDef& adef) {
+int StandardBootstraps::Begin(treeInstance& tr) {
   const std::lock_guard lock(mutex_);
   tr.currentRun = next_++;
-  computeNextReplicate(tr, alignment_, adef_.boot, false);
+  computeNextReplicate(tr, alignment_, columnSeed_, false);
   initModel(tr, adef_);
   tr.useGappedImplementation = useGappedImplementation_;
+  tr.parsimonySeed = parsimonySeed_;
   getStartingTree(tr, adef_);
+  parsimonySeed_ = tr.parsimonySeed;
   if (tr.currentRun == 0) {
     testGapped(tr);
     useGappedImplementation_ = tr.useGappedImplementation;
   }
-  adef = adef_;
   return tr.currentRun;
 }
 
 }  // namespace
 
-void doBootstrap(treeInstance& tr, analysisDef& adef) { StandardBootstraps(tr, adef).Run(); }
+void doBootstrap(treeInstance& tr, const analysisDef& adef) { StandardBootstraps(tr, adef).Run(); }
 
 }  // namespace tarpan

@@ -41,7 +41,7 @@ void ReportConstraint(const analysisDef& adef) {
 class SearchAfterBootstraps {
  public:
   // `trees` are the first ones.
-  SearchAfterBootstraps(treeInstance& tr, analysisDef& adef, topologyList trees)
+  SearchAfterBootstraps(treeInstance& tr, const analysisDef& adef, topologyList trees)
       : tr_(tr), adef_(adef), trees_(std::move(trees)) {}
 
   void Run() {
@@ -65,14 +65,14 @@ class SearchAfterBootstraps {
 
   std::vector<int> FindEqualTrees();
   void SearchFromAll(double smoothing, bool resetsBranches,
-                     void (*search)(treeInstance& tr, analysisDef& adef));
+                     void (*search)(treeInstance& tr, const analysisDef& adef));
   void FastSearches();
   void SlowSearches();
   void CompareTrees();
   void ThoroughSearch();
 
   treeInstance& tr_;
-  analysisDef& adef_;
+  const analysisDef& adef_;
   topologyList trees_;
 };
 
@@ -91,20 +91,21 @@ std::vector<int> SearchAfterBootstraps::FindEqualTrees() {
 // Replaces every tree by what the search makes of it. Equal trees, which good data often give, need
 // one search only.
 void SearchAfterBootstraps::SearchFromAll(double smoothing, bool resetsBranches,
-                                          void (*search)(treeInstance& tr, analysisDef& adef)) {
+                                          void (*search)(treeInstance& tr,
+                                                         const analysisDef& adef)) {
   const std::vector<int> equal = FindEqualTrees();
   std::vector<int> distinct = equal;
   std::ranges::sort(distinct);
   distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
-  RunIndependentSearches(tr_, adef_, static_cast<int>(distinct.size()), true,
-                         [&](treeInstance& tr, analysisDef& adef, int i) {
+  RunIndependentSearches(tr_, static_cast<int>(distinct.size()), true,
+                         [&](treeInstance& tr, int i) {
                            savedTopology& saved = trees_[distinct[i]];
                            savedTopology tree = TranslateTopology(saved, tr_, tr);
                            RecallTopology(tree, tr);
                            if (resetsBranches) resetBranches(tr);
                            evaluateGenericInitrav(tr, tr.start);
                            treeEvaluate(tr, smoothing);
-                           if (search != nullptr) search(tr, adef);
+                           if (search != nullptr) search(tr, adef_);
                            SaveTopology(tr, tree);
                            saved = TranslateTopology(std::move(tree), tr, tr_);
                          });
@@ -143,14 +144,13 @@ void SearchAfterBootstraps::CompareTrees() {
 }
 
 void SearchAfterBootstraps::ThoroughSearch() {
-  constexpr int kMostNodes = 10;
   const double start = gettime();
   RestoreBest();
   treeEvaluate(tr_, 2.0);
   EscapeConstraint(tr_, adef_);
   sprState state;
   state.Thorough = true;
-  treeOptimizeThorough(tr_, state, 1, kMostNodes);
+  treeOptimizeThorough(tr_, state, 1, adef_.finalRearrangement);
   evaluateGenericInitrav(tr_, tr_.start);
   FitModel(false);
   printBothOpen("Thorough ML search Time: %f seconds\n", gettime() - start);
@@ -159,7 +159,7 @@ void SearchAfterBootstraps::ThoroughSearch() {
   printModelParams(tr_, adef_);
 }
 
-void FindBestTree(treeInstance& tr, analysisDef& adef, topologyList trees) {
+void FindBestTree(treeInstance& tr, const analysisDef& adef, topologyList trees) {
   const double start = gettime();
   printBothOpen("\nStarting ML Search ...\n\n");
   SearchAfterBootstraps(tr, adef, std::move(trees)).Run();
@@ -175,9 +175,9 @@ void DrawSupports(treeInstance& tr, const analysisDef& adef) {
   calcBipartitions(tr, adef, ResultPath("bestTree"), runFiles.bootstrapFileName);
 }
 
-void ReportFiles(const treeInstance& tr, const analysisDef& adef) {
+void ReportFiles(const treeInstance& tr, const analysisDef& adef, int replicates) {
   printBothOpen("Program execution info written to %s\n", infoFile.infoFileName.c_str());
-  printBothOpen("All %d bootstrapped trees written to: %s\n\n", adef.numberOfRuns,
+  printBothOpen("All %d bootstrapped trees written to: %s\n\n", replicates,
                 runFiles.bootstrapFileName.c_str());
   ReportBestTree(tr, adef);
   printBothOpen("Best-scoring ML tree with support values written to: %s\n\n",
@@ -191,21 +191,22 @@ void ReportFiles(const treeInstance& tr, const analysisDef& adef) {
 
 }  // namespace
 
-void doAllInOne(treeInstance& tr, analysisDef& adef) {
+void doAllInOne(treeInstance& tr, const analysisDef& adef) {
   initModel(tr, adef);
   ReportConstraint(adef);
-  topologyList trees = RunRapidBootstraps(tr, adef);
+  RapidBootstrapTrees bootstraps = RunRapidBootstraps(tr, adef);
   const double seconds = gettime() - tr.masterTime;
-  printBothOpen("Overall Time for %d Rapid Bootstraps %f seconds\n", adef.numberOfRuns, seconds);
-  printBothOpen("Average Time per Rapid Bootstrap %f seconds\n", seconds / adef.numberOfRuns);
+  printBothOpen("Overall Time for %d Rapid Bootstraps %f seconds\n", bootstraps.replicates,
+                seconds);
+  printBothOpen("Average Time per Rapid Bootstrap %f seconds\n", seconds / bootstraps.replicates);
   if (!adef.searchAfterRapidBootstrap) {
-    printBothOpen("All %d bootstrapped trees written to: %s\n", adef.numberOfRuns,
+    printBothOpen("All %d bootstrapped trees written to: %s\n", bootstraps.replicates,
                   runFiles.bootstrapFileName.c_str());
     return;
   }
-  FindBestTree(tr, adef, std::move(trees));
+  FindBestTree(tr, adef, std::move(bootstraps.trees));
   DrawSupports(tr, adef);
-  ReportFiles(tr, adef);
+  ReportFiles(tr, adef, bootstraps.replicates);
 }
 
 }  // namespace tarpan

@@ -7,6 +7,6 @@ namespace tarpan {
 
 // Rapid bootstraps (-x). With -f a the search for the best tree follows: it begins with some of
 // their trees. The share of replicates that have its branches is then drawn on it.
-void doAllInOne(treeInstance& tr, analysisDef& adef);
+void doAllInOne(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

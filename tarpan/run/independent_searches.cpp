@@ -32,43 +32,35 @@ TeamLimits LimitTeams(const treeInstance& tr) {
           .threads = limit(length / kLeastNumbers)};
 }
 
-// The tree of one team.
-struct Workplace {
-  Workplace(const treeInstance& from, const analysisDef& settings, JobTeam& team)
-      : tr(CopyTree(from, team)), adef(settings) {
-    threadFixModelIndices(tr);
-  }
-  treeInstance tr;
-  analysisDef adef;
-};
-
-void RunOnCopies(treeInstance& tr, const analysisDef& adef, const TeamLimits& most, int count,
+void RunOnCopies(treeInstance& tr, const TeamLimits& most, int count,
                  const IndependentSearch& search) {
-  const analysisDef settings = adef;  // a search may change the caller's
-  tr.shares.clear();                  // makes room
-  std::vector<std::unique_ptr<Workplace>> workplaces(most.teams);
+  tr.shares.clear();  // makes room
+  std::vector<std::unique_ptr<treeInstance>> copies(most.teams);
   RunItemsInTeams(tr.threads, most, count, [&](JobTeam& team, int teamNumber, int number) {
-    std::unique_ptr<Workplace>& own = workplaces[teamNumber];
-    if (!own) own = std::make_unique<Workplace>(tr, settings, team);
-    ListInnerNodes(own->tr);
-    search(own->tr, own->adef, number);
+    std::unique_ptr<treeInstance>& own = copies[teamNumber];
+    if (!own) {
+      own = std::make_unique<treeInstance>(CopyTree(tr, team));
+      threadFixModelIndices(*own);
+    }
+    ListInnerNodes(*own);
+    search(*own, number);
   });
-  workplaces.clear();
+  copies.clear();
   threadFixModelIndices(tr);
 }
 
 }  // namespace
 
-void RunIndependentSearches(treeInstance& tr, analysisDef adef, int count, bool areSilent,
+void RunIndependentSearches(treeInstance& tr, int count, bool areSilent,
                             const IndependentSearch& search) {
   const TeamLimits most = LimitTeams(tr);
   if (areSilent && most.teams > 1) {
-    RunOnCopies(tr, adef, most, count, search);
+    RunOnCopies(tr, most, count, search);
     return;
   }
   for (int number = 0; number < count; ++number) {
     ListInnerNodes(tr);
-    search(tr, adef, number);
+    search(tr, number);
   }
 }
 

@@ -29,7 +29,7 @@ namespace tarpan {
 namespace {
 
 // Fills `trees` unless the run ends under CAT. Returns the number of the best search.
-int RunSearches(treeInstance& tr, analysisDef& adef, topologyList& trees) {
+int RunSearches(treeInstance& tr, const analysisDef& adef, topologyList& trees) {
   int best = 0;
   double highest = unlikely;
   for (int run = 0; run < adef.numberOfRuns; ++run) {
@@ -40,13 +40,13 @@ int RunSearches(treeInstance& tr, analysisDef& adef, topologyList& trees) {
     if (run == 0) printBaseFrequencies(tr);
     getStartingTree(tr, adef);
     if (run == 0) testGapped(tr);
-    computeBIGRAPID(tr, adef);
+    const int rearrangement = computeBIGRAPID(tr, adef);
     if (tr.likelihood > highest) {
       highest = tr.likelihood;
       best = run;
     }
     if (!tr.stayUnderCat) saveTL(trees, tr, run);
-    writeInfoFile(adef, tr, gettime() - start);
+    writeInfoFile(adef, tr, gettime() - start, rearrangement);
   }
   return best;
 }
@@ -54,7 +54,7 @@ int RunSearches(treeInstance& tr, analysisDef& adef, topologyList& trees) {
 // Scores the results of all searches under the same gamma model.
 class FinalScores {
  public:
-  FinalScores(treeInstance& tr, analysisDef& adef, topologyList& trees)
+  FinalScores(treeInstance& tr, const analysisDef& adef, topologyList& trees)
       : tr_(tr), adef_(adef), trees_(trees), wasCat_(tr.rateHetModel == CAT) {}
 
   // The model is fitted to the tree of this search. Returns the number of the best tree.
@@ -101,16 +101,15 @@ class FinalScores {
   }
 
   treeInstance& tr_;
-  analysisDef& adef_;
+  const analysisDef& adef_;
   topologyList& trees_;
   bool wasCat_;
   std::uint64_t fittedTopology_ = 0;
 };
 
 // Goes on from the best of the trees, which needn't be the one that the model was fitted to.
-void ImproveTree(treeInstance& tr, analysisDef& adef, const topologyList& trees, int run,
+void ImproveTree(treeInstance& tr, const analysisDef& adef, const topologyList& trees, int run,
                  std::uint64_t fittedTopology) {
-  constexpr int kMostNodes = 10;
   restoreTL(trees, tr, run);
   onlyInitrav(tr, tr.start);
   printBothOpen(
@@ -119,7 +118,7 @@ void ImproveTree(treeInstance& tr, analysisDef& adef, const topologyList& trees,
   if (isCat(adef)) EscapeConstraint(tr, adef);  // the search has tried that under another model
   sprState state;
   state.Thorough = true;
-  treeOptimizeThorough(tr, state, 1, kMostNodes);
+  treeOptimizeThorough(tr, state, 1, adef.finalRearrangement);
   evaluateGenericInitrav(tr, tr.start);
   if (HashOfTopology(tr) != fittedTopology) {
     FitModel(tr, adef, false, false, adef.likelihoodEpsilon);
@@ -135,7 +134,7 @@ void ReportTime(const treeInstance& tr) {
 
 }  // namespace
 
-void doInference(treeInstance& tr, analysisDef& adef) {
+void doInference(treeInstance& tr, const analysisDef& adef) {
   tr.runLikelihoods.assign(adef.numberOfRuns, unlikely);
   topologyList trees(adef.numberOfRuns);
   const int best = RunSearches(tr, adef, trees);

@@ -7,6 +7,6 @@ namespace tarpan {
 
 // Searches for the best tree, as often as -# says and each time from another start tree. Then
 // compares the results under a gamma distribution of rates, improves the best one and writes it.
-void doInference(treeInstance& tr, analysisDef& adef);
+void doInference(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

@@ -37,12 +37,12 @@
 namespace tarpan {
 namespace {
 
-void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
+void BuildStartingTree(treeInstance& tr, const analysisDef& adef) {
   initModel(tr, adef);
   getStartingTree(tr, adef);
 }
 
-void OptimiseModel(treeInstance& tr, analysisDef& adef) {
+void OptimiseModel(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, true, adef.likelihoodEpsilon);
   writeBinaryModel(tr);
@@ -51,69 +51,69 @@ void OptimiseModel(treeInstance& tr, analysisDef& adef) {
 }
 
 // Adds the taxa that the tree lacks.
-void CompleteTree(treeInstance& tr, analysisDef& adef) {
+void CompleteTree(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   printStartingTree(tr, adef, true);
 }
 
-void WriteReplicates(treeInstance& tr, analysisDef& adef) { generateBS(tr, adef); }
+void WriteReplicates(treeInstance& tr, const analysisDef& adef) { generateBS(tr, adef); }
 
-void DrawSupports(treeInstance& tr, analysisDef& adef) {
+void DrawSupports(treeInstance& tr, const analysisDef& adef) {
   calcBipartitions(tr, adef, runFiles.tree_file, runFiles.bootStrapFile);
 }
 
 // Most analyses read the file of several trees.
 template <auto Analyse>
-void AnalyseTrees(treeInstance& tr, analysisDef& adef) {
+void AnalyseTrees(treeInstance& tr, const analysisDef& adef) {
   Analyse(tr, runFiles.bootStrapFile, adef);
 }
 
 template <auto Analyse>
-void ScoreTrees(treeInstance& tr, analysisDef& adef) {
+void ScoreTrees(treeInstance& tr, const analysisDef& adef) {
   initModel(tr, adef);
   CheckTreeSet(tr, runFiles.bootStrapFile);
   Analyse(tr, adef, runFiles.bootStrapFile);
 }
 
-void TestTrees(treeInstance& tr, analysisDef& adef) {
+void TestTrees(treeInstance& tr, const analysisDef& adef) {
   CheckTreeSet(tr, runFiles.bootStrapFile);
   BuildStartingTree(tr, adef);
   computeLHTest(tr, adef, runFiles.bootStrapFile);
 }
 
-void ListDistances(treeInstance& tr, analysisDef& adef) {
+void ListDistances(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   computeDistances(tr, adef);
 }
 
-void WeighColumns(treeInstance& tr, analysisDef& adef) {
+void WeighColumns(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
   morphologicalCalibration(tr, adef);
 }
 
-void TryAllMoves(treeInstance& tr, analysisDef& adef) {
+void TryAllMoves(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   meshTreeSearch(tr, adef, adef.thoroughLazySpr);
 }
 
-void PlaceByLikelihood(treeInstance& tr, analysisDef& adef) {
+void PlaceByLikelihood(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   classifyML(tr, adef);
 }
 
-void PlaceByParsimony(treeInstance& tr, analysisDef& adef) {
+void PlaceByParsimony(treeInstance& tr, const analysisDef& adef) {
   getStartingTree(tr, adef);
   classifyMP(tr, adef);
 }
 
-void FindAncestralStates(treeInstance& tr, analysisDef& adef) {
+void FindAncestralStates(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
   computeAncestralStates(tr, adef, evaluateGenericInitrav(tr, tr.start));
 }
 
-void MeasurePlacementBias(treeInstance& tr, analysisDef& adef) {
+void MeasurePlacementBias(treeInstance& tr, const analysisDef& adef) {
   checkSlidingWindow(tr, adef);
   BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
@@ -134,7 +134,7 @@ constexpr auto kModes = std::to_array<Mode>({
     {ML_SEARCH, WantsStartingTree, BuildStartingTree, false},
     {PAIRWISE_DISTANCES, WantsStartingTree, BuildStartingTree, false},
     {MESH_SEARCH, WantsStartingTree, BuildStartingTree, false},
-    {ML_SEARCH, WantsBootstraps, doBootstrap, true},
+    {ML_SEARCH, WantsBootstraps, doBootstrap, false},
     {ML_SEARCH, WantsRapidBootstraps, doAllInOne, false},
     {ML_SEARCH, nullptr, doInference, false},
     {DRAW_SUPPORT, nullptr, DrawSupports, true},

@@ -9,7 +9,7 @@ namespace tarpan {
 struct Mode {
   analysisMode mode;
   bool (*applies)(const analysisDef& adef);  // to which runs of this mode; none: to all others
-  void (*run)(treeInstance& tr, analysisDef& adef);
+  void (*run)(treeInstance& tr, const analysisDef& adef);
   bool hasSummary;  // the report of finalizeInfoFile follows
 };
 

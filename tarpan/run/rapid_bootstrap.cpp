@@ -32,10 +32,11 @@ constexpr int kTreeInterval = 5;
 struct RowState {
   savedTopology tree;
   std::int64_t columnSeed = 0;
-  std::int64_t distanceSeed = 0;  // how far subtrees move
+  std::int64_t distanceSeed = 0;   // how far subtrees move
+  std::int64_t parsimonySeed = 0;  // -f t: in which order
 };
 
-void MakeStartTree(treeInstance& tr, analysisDef& adef) {
+void MakeStartTree(treeInstance& tr, const analysisDef& adef) {
   if (adef.restart) {
     ReadTreeFile(tr, adef);
   } else {
@@ -45,7 +46,7 @@ void MakeStartTree(treeInstance& tr, analysisDef& adef) {
 
 // The model of all replicates, fitted to the whole alignment.
 struct SharedModel {
-  SharedModel(treeInstance& tr, analysisDef& adef);
+  SharedModel(treeInstance& tr, const analysisDef& adef);
 
   savedTopology start;  // the tree that it was fitted to
   compressedAlignment alignment;
@@ -54,7 +55,7 @@ struct SharedModel {
   modelParameters gammaParameters;  // with -k under CAT: for branch lengths
 };
 
-SharedModel::SharedModel(treeInstance& tr, analysisDef& adef) {
+SharedModel::SharedModel(treeInstance& tr, const analysisDef& adef) {
   constexpr double kEpsilon = 5.0;
   const double begin = gettime();
   MakeStartTree(tr, adef);
@@ -77,7 +78,7 @@ SharedModel::SharedModel(treeInstance& tr, analysisDef& adef) {
 
 class RapidBootstraps {
  public:
-  RapidBootstraps(treeInstance& tr, analysisDef& adef)
+  RapidBootstraps(treeInstance& tr, const analysisDef& adef)
       : tr_(tr),
         adef_(adef),
         model_(tr, adef),
@@ -86,40 +87,39 @@ class RapidBootstraps {
         rows_(adef.numberOfRuns, tr.threads.Threads()),
         states_(rows_.Count()),
         columnSeed_(adef.rapidBootstrapSeed),
-        distanceSeed_(adef.rapidBootstrapSeed) {}
+        distanceSeed_(adef.rapidBootstrapSeed),
+        parsimonySeed_(tr.parsimonySeed) {}
 
-  topologyList Run();
+  RapidBootstrapTrees Run();
 
  private:
   void UseAlignment(treeInstance& tr) const;
   void BeginRow(treeInstance& tr, RowState& row);
   std::optional<ReplicateRows::Place> TakeReplicate(treeInstance& tr);
-  void RunReplicates(treeInstance& tr, analysisDef& adef);
-  void RunReplicate(treeInstance& tr, analysisDef& adef, RowState& row, int number);
-  void FitLengths(treeInstance& tr, const analysisDef& adef) const;
+  void RunReplicates(treeInstance& tr);
+  void RunReplicate(treeInstance& tr, RowState& row, int number);
+  void FitLengths(treeInstance& tr) const;
 
   treeInstance& tr_;
-  analysisDef& adef_;
+  const analysisDef& adef_;
   const SharedModel model_;
   ReplicateWriter writer_;
   topologyList trees_;
   std::mutex mutex_;
   ReplicateRows rows_;
   std::vector<RowState> states_;
-  std::int64_t columnSeed_, distanceSeed_;  // for the next row that begins
+  std::int64_t columnSeed_, distanceSeed_, parsimonySeed_;  // for the next row that begins
   std::atomic<bool> hasFailed_ = false;
 };
 
-topologyList RapidBootstraps::Run() {
-  RunIndependentSearches(
-      tr_, adef_, tr_.threads.Threads(), true,
-      [this](treeInstance& tr, analysisDef& adef, int /*number*/) { RunReplicates(tr, adef); });
+RapidBootstrapTrees RapidBootstraps::Run() {
+  RunIndependentSearches(tr_, tr_.threads.Threads(), true,
+                         [this](treeInstance& tr, int /*number*/) { RunReplicates(tr); });
   UseAlignment(tr_);
-  adef_.numberOfRuns = writer_.Count();
   trees_.resize((writer_.Count() + kTreeInterval - 1) / kTreeInterval);
   printBothOpen("\n\n");
   writer_.ReportBootstop("Rapid");
-  return std::move(trees_);
+  return {std::move(trees_), writer_.Count()};
 }
 
 void RapidBootstraps::UseAlignment(treeInstance& tr) const {
@@ -130,6 +130,7 @@ void RapidBootstraps::UseAlignment(treeInstance& tr) const {
 void RapidBootstraps::BeginRow(treeInstance& tr, RowState& row) {
   row.columnSeed = columnSeed_;
   row.distanceSeed = distanceSeed_;
+  row.parsimonySeed = parsimonySeed_;
   for (int i = 0; i < ReplicateRows::kLength; ++i) {
     DrawColumns(model_.alignment.originalWeight, model_.alignment.patternPartition, columnSeed_);
     randum(distanceSeed_);
@@ -141,7 +142,9 @@ void RapidBootstraps::BeginRow(treeInstance& tr, RowState& row) {
   UseAlignment(tr);
   tr.currentRun = static_cast<int>(&row - states_.data());
   ListInnerNodes(tr);
+  tr.parsimonySeed = parsimonySeed_;
   MakeStartTree(tr, adef_);
+  row.parsimonySeed = parsimonySeed_ = tr.parsimonySeed;
   SaveTopology(tr, row.tree);
   row.tree = TranslateTopology(std::move(row.tree), tr, tr_);
 }
@@ -155,11 +158,11 @@ std::optional<ReplicateRows::Place> RapidBootstraps::TakeReplicate(treeInstance&
 }
 
 // Ends when nothing is left for this thread.
-void RapidBootstraps::RunReplicates(treeInstance& tr, analysisDef& adef) try {
+void RapidBootstraps::RunReplicates(treeInstance& tr) try {
   while (!writer_.HasEnough() && !hasFailed_) {
     const std::optional<ReplicateRows::Place> place = TakeReplicate(tr);
     if (!place) return;
-    RunReplicate(tr, adef, states_[place->row], place->replicate);
+    RunReplicate(tr, states_[place->row], place->replicate);
     const std::lock_guard lock(mutex_);
     rows_.Finish(place->row);
   }
@@ -168,7 +171,7 @@ void RapidBootstraps::RunReplicates(treeInstance& tr, analysisDef& adef) try {
   throw;
 }
 
-void RapidBootstraps::RunReplicate(treeInstance& tr, analysisDef& adef, RowState& row, int number) {
+void RapidBootstraps::RunReplicate(treeInstance& tr, RowState& row, int number) {
   const double begin = gettime();
   tr.partitionData = model_.partitions;
   RecallTopology(TranslateTopology(row.tree, tr_, tr), tr);
@@ -176,13 +179,15 @@ void RapidBootstraps::RunReplicate(treeInstance& tr, analysisDef& adef, RowState
   resetBranches(tr);
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, 1.0);
-  computeBOOTRAPID(tr, adef, row.distanceSeed);
+  tr.parsimonySeed = row.parsimonySeed;
+  const int rearrangement = computeBOOTRAPID(tr, adef_, row.distanceSeed);
+  row.parsimonySeed = tr.parsimonySeed;
   SaveTopology(tr, row.tree);
   row.tree = TranslateTopology(std::move(row.tree), tr, tr_);
   if (number % kTreeInterval == 0) trees_[number / kTreeInterval] = row.tree;
-  const bool wantsGamma = adef.bootstrapBranchLengths && tr.rateHetModel == CAT;
-  if (adef.bootstrapBranchLengths) FitLengths(tr, adef);
-  writer_.Add(number, tr, adef, gettime() - begin);
+  const bool wantsGamma = adef_.bootstrapBranchLengths && tr.rateHetModel == CAT;
+  if (adef_.bootstrapBranchLengths) FitLengths(tr);
+  writer_.Add(number, tr, gettime() - begin, rearrangement);
   if (wantsGamma) {
     gammaToCat(tr);
     copyParams(model_.parameters, tr);
@@ -191,11 +196,11 @@ void RapidBootstraps::RunReplicate(treeInstance& tr, analysisDef& adef, RowState
 
 // For lengths that can be compared with others: by a gamma model. The likelihood stays that of the
 // search.
-void RapidBootstraps::FitLengths(treeInstance& tr, const analysisDef& adef) const {
+void RapidBootstraps::FitLengths(treeInstance& tr) const {
   const double likelihood = tr.likelihood;
   if (tr.rateHetModel == CAT) {
     copyParams(model_.gammaParameters, tr);
-    catToGamma(tr, adef);
+    catToGamma(tr, adef_);
     resetBranches(tr);
     evaluateGenericInitrav(tr, tr.start);
   }
@@ -205,7 +210,7 @@ void RapidBootstraps::FitLengths(treeInstance& tr, const analysisDef& adef) cons
 
 }  // namespace
 
-topologyList RunRapidBootstraps(treeInstance& tr, analysisDef& adef) {
+RapidBootstrapTrees RunRapidBootstraps(treeInstance& tr, const analysisDef& adef) {
   return RapidBootstraps(tr, adef).Run();
 }
 

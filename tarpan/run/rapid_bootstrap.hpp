@@ -7,8 +7,11 @@
 namespace tarpan {
 
 // Rapid bootstraps (-x): all replicates share one model, and most of them start from the tree of
-// the one before. Their trees go to the bootstrap file. `numberOfRuns` is then how many there are,
-// and the data of `tr` are the alignment again. Returns every fifth tree, from the first on.
-topologyList RunRapidBootstraps(treeInstance& tr, analysisDef& adef);
+// the one before. Their trees go to the bootstrap file. The data of `tr` are the alignment again.
+struct RapidBootstrapTrees {
+  topologyList trees;  // every fifth one, from the first on
+  int replicates;
+};
+RapidBootstrapTrees RunRapidBootstraps(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

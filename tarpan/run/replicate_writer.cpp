@@ -12,15 +12,12 @@
 namespace tarpan {
 
 ReplicateWriter::ReplicateWriter(const treeInstance& tr, const analysisDef& adef)
-    : tr_(CopyTree(tr, thread_)),
-      mostReplicates_(adef.numberOfRuns),
-      testsBootstop_(adef.bootStopping) {
+    : tr_(CopyTree(tr, thread_)), adef_(adef) {
   tr_.cdta = {};
 }
 
-void ReplicateWriter::Add(int number, const treeInstance& tr, const analysisDef& own,
-                          double seconds) {
-  Replicate replicate = {{}, tr, own, seconds};
+void ReplicateWriter::Add(int number, const treeInstance& tr, double seconds, int rearrangement) {
+  Replicate replicate = {{}, tr, seconds, rearrangement};
   SaveTopology(tr, replicate.tree);
   replicate.tree = TranslateTopology(std::move(replicate.tree), tr, tr_);
   const std::lock_guard lock(mutex_);
@@ -36,8 +33,8 @@ void ReplicateWriter::Add(int number, const treeInstance& tr, const analysisDef&
 void ReplicateWriter::WriteWaiting() {
   while (!hasEnough_ && !waiting_.empty() && waiting_.begin()->first == next_) {
     Write(next_++, waiting_.extract(waiting_.begin()).mapped());
-    if (testsBootstop_) TestBootstop();
-    hasEnough_ = hasConverged_ || next_ == mostReplicates_;
+    if (adef_.bootStopping) TestBootstop();
+    hasEnough_ = hasConverged_ || next_ == adef_.numberOfRuns;
   }
 }
 
@@ -45,8 +42,8 @@ void ReplicateWriter::Write(int number, const Replicate& replicate) {
   RecallTopology(replicate.tree, tr_);
   static_cast<LengthUnits&>(tr_) = replicate.units;
   tr_.currentRun = number;
-  printBootstrapResult(tr_, replicate.settings, true);
-  writeInfoFile(replicate.settings, tr_, replicate.seconds);
+  printBootstrapResult(tr_, adef_, true);
+  writeInfoFile(adef_, tr_, replicate.seconds, replicate.rearrangement);
 }
 
 void ReplicateWriter::TestBootstop() {
@@ -65,7 +62,7 @@ void ReplicateWriter::ReportBootstop(const char* kind) const {
                                             {"MR-based", "MR-based"},
                                             {"MRE-based", "MRE-based"},
                                             {"MRE_IGN-based", "MR_IGN-based"}}};
-  if (!testsBootstop_) return;
+  if (!adef_.bootStopping) return;
   const Names& names = kNames.at(tr_.bootStopCriterion);
   if (hasConverged_) {
     printBothOpen("Stopped %s BS search after %d replicates with %s Bootstopping criterion\n", kind,

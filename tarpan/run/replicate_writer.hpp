@@ -17,8 +17,8 @@ class ReplicateWriter {
  public:
   ReplicateWriter(const treeInstance& tr, const analysisDef& adef);
 
-  // `own` are the settings that the replicate was made with, `seconds` is the time that it took.
-  void Add(int number, const treeInstance& tr, const analysisDef& own, double seconds);
+  // `seconds` is the time that the replicate took, `rearrangement` how far its search went.
+  void Add(int number, const treeInstance& tr, double seconds, int rearrangement);
 
   // Whether no further replicate is needed.
   bool HasEnough() const { return hasEnough_; }
@@ -31,8 +31,8 @@ class ReplicateWriter {
   struct Replicate {
     savedTopology tree;
     LengthUnits units;
-    analysisDef settings;
     double seconds;
+    int rearrangement;
   };
   void WriteWaiting();
   void Write(int number, const Replicate& replicate);
@@ -40,8 +40,7 @@ class ReplicateWriter {
 
   OneThread thread_;
   treeInstance tr_;  // to write from
-  const int mostReplicates_;
-  const bool testsBootstop_;
+  const analysisDef& adef_;
   std::mutex mutex_;
   std::map<int, Replicate> waiting_;  // for earlier ones
   int next_ = 0;                      // how many are written

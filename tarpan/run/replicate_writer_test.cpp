@@ -26,7 +26,7 @@ TEST_F(ReplicateWriterTest, WritesTheTreesInTheirOrder) {
   testing::internal::CaptureStdout();
   const auto add = [&](int number, const std::string& newick) {
     tree.Read(newick);
-    writer.Add(number, tree.tr, tree.adef, 0.0);
+    writer.Add(number, tree.tr, 0.0, 10);
   };
   add(1, "((t1,t3),t2,t4);");
   EXPECT_FALSE(Exists("trees"));
@@ -57,7 +57,7 @@ TEST_F(ReplicateWriterTest, TakesLengthsInTheUnitsOfTheReplicate) {
   tree.tr.partitionContributions = {0.5, 0.5};
   tree.tr.coveredPartitions = {0, 1, 3, 3};
   testing::internal::CaptureStdout();
-  writer.Add(0, tree.tr, tree.adef, 0.0);
+  writer.Add(0, tree.tr, 0.0, 10);
   testing::internal::GetCapturedStdout();
   EXPECT_EQ(
       Read("trees"),

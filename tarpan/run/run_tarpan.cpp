@@ -105,10 +105,11 @@ void PrepareData(treeInstance& tr, const analysisDef& adef) {
 void Run(std::span<const std::string> words, const ThreadStarter& startThreads) {
   const double masterTime = gettime();
   common::FlushTinyNumbersToZero();
-  analysisDef adef;
+  analysisDef settings;
   treeOptions options;
-  get_args(words.subspan(std::min<std::size_t>(1, words.size())), startThreads != nullptr, adef,
+  get_args(words.subspan(std::min<std::size_t>(1, words.size())), startThreads != nullptr, settings,
            options);
+  const analysisDef& adef = settings;
   CheckInputFiles();
   const Mode* const mode = EndsWithColumns(adef) ? nullptr : &FindMode(adef);
 
@@ -117,7 +118,8 @@ void Run(std::span<const std::string> words, const ThreadStarter& startThreads) 
   treeInstance tr(*threads, options);
   tr.masterTime = masterTime;
   for (const std::string& word : words) tr.invocation += word + " ";
-  ReadInput(tr, adef);
+  ReadInput(tr, settings);
+  tr.parsimonySeed = adef.parsimonySeed;
   WorkOnColumns(tr, adef);
   if (mode == nullptr) return;
   PrepareData(tr, adef);

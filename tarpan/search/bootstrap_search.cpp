@@ -4,24 +4,26 @@
 #include "tarpan/search/sweep_series.hpp"
 
 namespace tarpan {
-void computeBOOTRAPID(treeInstance& tr, analysisDef& adef, std::int64_t& seed) {
-  adef.bestRearrangement = static_cast<int>(randum(seed) * 11.0 + 5.0);
+
+int computeBOOTRAPID(treeInstance& tr, const analysisDef& adef, std::int64_t& seed) {
+  const int farthest = static_cast<int>(randum(seed) * 11.0 + 5.0);
   SweepSeries sweeps(tr, adef, 5);
   sweeps.State().Thorough = true;
   sweeps.State().halveCutoff = true;
-  if (sweeps.Run(1, adef.bestRearrangement)) sweeps.Run(1, adef.bestRearrangement);
+  if (sweeps.Run(1, farthest)) sweeps.Run(1, farthest);
   sweeps.TakeBest();
+  return farthest;
 }
 
-void optimizeRAPID(treeInstance& tr, analysisDef& adef) {
+void optimizeRAPID(treeInstance& tr, const analysisDef& adef) {
   SweepSeries sweeps(tr, adef, 20);
-  adef.bestRearrangement = sweeps.ChooseDistance();
-  while (sweeps.Run(1, adef.bestRearrangement)) {
+  const int farthest = sweeps.ChooseDistance();
+  while (sweeps.Run(1, farthest)) {
   }
   sweeps.TakeBest();
 }
 
-void thoroughOptimization(treeInstance& tr, analysisDef& adef) {
+void thoroughOptimization(treeInstance& tr, const analysisDef& adef) {
   const int step = adef.rearrangementStep;
   SweepSeries sweeps(tr, adef, 20);
   sweeps.State().Thorough = true;

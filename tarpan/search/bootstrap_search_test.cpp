@@ -16,7 +16,7 @@ namespace {
 
 struct SearchCase {
   std::string name;
-  std::function<void(treeInstance& tr, analysisDef& adef)> search;
+  std::function<void(treeInstance& tr, const analysisDef& adef)> search;
 };
 class BootstrapSearchTest : public testing::TestWithParam<SearchCase> {};
 
@@ -71,7 +71,7 @@ TEST_P(BootstrapSearchTest, GivesTheSameDigitsWhenThreadsJoin) {
 
 INSTANTIATE_TEST_SUITE_P(Searches, BootstrapSearchTest,
                          testing::Values(SearchCase{"OfAReplicate",
-                                                    [](treeInstance& tr, analysisDef& adef) {
+                                                    [](treeInstance& tr, const analysisDef& adef) {
                                                       std::int64_t seed = 12345;
                                                       computeBOOTRAPID(tr, adef, seed);
                                                     }},

@@ -16,7 +16,7 @@ namespace tarpan {
 namespace {
 
 // Whether moves that break the constraint would make the tree better.
-bool IsHeldBack(treeInstance& tr, analysisDef& adef, const bestTreeList& best) {
+bool IsHeldBack(treeInstance& tr, const analysisDef& adef, const bestTreeList& best) {
   recallBestTree(best, 1, tr);
   auto constraint = std::exchange(tr.groupSplits, {});
   SweepSeries sweeps(tr, adef, 20);
@@ -59,8 +59,8 @@ bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
   return false;
 }
 
-bool TryGroupings(treeInstance& tr, analysisDef& adef, bestTreeList& best, std::mt19937& random,
-                  int tries) {
+bool TryGroupings(treeInstance& tr, const analysisDef& adef, bestTreeList& best,
+                  std::mt19937& random, int tries) {
   for (int i = 0; i < tries; ++i) {
     recallBestTree(best, 1, tr);
     if (!RegroupTree(tr, random)) continue;
@@ -76,7 +76,7 @@ bool TryGroupings(treeInstance& tr, analysisDef& adef, bestTreeList& best, std::
 
 }  // namespace
 
-bool EscapeConstraint(treeInstance& tr, analysisDef& adef, bestTreeList& best,
+bool EscapeConstraint(treeInstance& tr, const analysisDef& adef, bestTreeList& best,
                       std::mt19937& random) {
   constexpr int kFewTaxa = 20;  // with more of them, so many fits take long and hardly ever help
   if (HasFreeMoves(tr)) return false;
@@ -88,7 +88,7 @@ bool EscapeConstraint(treeInstance& tr, analysisDef& adef, bestTreeList& best,
   return improved;
 }
 
-void EscapeConstraint(treeInstance& tr, analysisDef& adef) {
+void EscapeConstraint(treeInstance& tr, const analysisDef& adef) {
   if (HasFreeMoves(tr)) return;
   bestTreeList best(1);
   saveBestTree(best, tr);

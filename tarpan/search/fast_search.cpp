@@ -181,7 +181,7 @@ void WriteTree(const treeInstance& tr) {
 
 }  // namespace
 
-void fastSearch(treeInstance& tr, analysisDef& adef) {
+void fastSearch(treeInstance& tr, const analysisDef& adef) {
   constexpr double kSmallestChange = 0.5;
   const auto seconds = [&] { return gettime() - tr.masterTime; };
   initModel(tr, adef);

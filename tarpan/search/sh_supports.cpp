@@ -118,7 +118,7 @@ void WriteTrees(const treeInstance& tr) {
 
 }  // namespace
 
-void shSupports(treeInstance& tr, analysisDef& adef) {
+void shSupports(treeInstance& tr, const analysisDef& adef) {
   initModel(tr, adef);
   getStartingTree(tr, adef);
   FitModel(tr, adef, false, true, 10.0);

@@ -50,18 +50,18 @@ class ConvergenceTest {
 
 class LazySearch {
  public:
-  LazySearch(treeInstance& tr, analysisDef& adef) : tr_(tr), adef_(adef) {}
+  LazySearch(treeInstance& tr, const analysisDef& adef) : tr_(tr), adef_(adef) {}
 
-  void Run() {
+  int Run() {
     FitModel(tr_, adef_, false, false, 10.0);
     printLog(tr_, adef_, false);
     saveBestTree(best_, tr_);
-    adef_.bestRearrangement = adef_.initialRearrangementGiven
-                                  ? adef_.initialRearrangement
-                                  : determineRearrangementSetting(tr_, state_, adef_, best_);
+    const int farthest = adef_.initialRearrangementGiven
+                             ? adef_.initialRearrangement
+                             : determineRearrangementSetting(tr_, state_, adef_, best_);
     FitModel(tr_, adef_, false, false, 5.0);
     saveBestTree(best_, tr_);
-    RunFastCycles();
+    RunFastCycles(farthest);
 
     state_.Thorough = true;
     recallBestTree(best_, 1, tr_);
@@ -70,6 +70,7 @@ class LazySearch {
     RunThoroughCycles();
     printLog(tr_, adef_, false);
     printResult(tr_, adef_, false);
+    return farthest;
   }
 
  private:
@@ -80,7 +81,7 @@ class LazySearch {
     return AdoptCandidates(tr_, candidates_, previous, best_, &rivals_);
   }
 
-  void RunFastCycles() {
+  void RunFastCycles(int farthest) {
     ConvergenceTest convergence(true);
     do {
       recallBestTree(best_, 1, tr_);
@@ -88,7 +89,7 @@ class LazySearch {
       FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);
       printResult(tr_, adef_, false);
-    } while (RunCycle(1, adef_.bestRearrangement));
+    } while (RunCycle(1, farthest));
   }
 
   // A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
@@ -182,7 +183,7 @@ class LazySearch {
   }
 
   treeInstance& tr_;
-  analysisDef& adef_;
+  const analysisDef& adef_;
   sprState state_;
   bestTreeList best_{1};
   bestTreeList candidates_{20};
@@ -193,6 +194,8 @@ class LazySearch {
 
 }  // namespace
 
-void computeBIGRAPID(treeInstance& tr, analysisDef& adef) { LazySearch(tr, adef).Run(); }
+int computeBIGRAPID(treeInstance& tr, const analysisDef& adef) {
+  return LazySearch(tr, adef).Run();
+}
 
 }  // namespace tarpan

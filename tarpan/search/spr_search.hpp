@@ -5,7 +5,8 @@
 
 namespace tarpan {
 
-// The search for the best tree, from the tree in `tr` on. Also fits the model.
-void computeBIGRAPID(treeInstance& tr, analysisDef& adef);
+// The search for the best tree, from the tree in `tr` on. Also fits the model. Returns how far its
+// fast sweeps moved subtrees.
+int computeBIGRAPID(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

@@ -39,11 +39,11 @@ class InfoList {
 };
 
 // The places in `nodep` of all branches: their order in a sweep.
-std::vector<int> BranchOrder(const treeInstance& tr, analysisDef& adef) {
+std::vector<int> BranchOrder(treeInstance& tr, const analysisDef& adef) {
   const int count = 2 * tr.mxtips - 2;
   std::vector<int> order(count + 1);
   std::iota(order.begin(), order.end(), 0);
-  if (adef.fixedStartTreeRuns) order = makePermutation(count, adef);
+  if (adef.fixedStartTreeRuns) order = makePermutation(count, tr, adef);
   order.erase(order.begin());
   return order;
 }
@@ -173,7 +173,7 @@ void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wante
 
 }  // namespace
 
-void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analysisDef& adef,
+void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const analysisDef& adef,
                        bestTreeList& list) {
   hi = std::min(hi, tr.ntips - 3);
   resetBestTree(list);
@@ -257,17 +257,16 @@ bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double pr
   return highest > previous;
 }
 
-int determineRearrangementSetting(treeInstance& tr, sprState& state, analysisDef& adef,
+int determineRearrangementSetting(treeInstance& tr, sprState& state, const analysisDef& adef,
                                   const bestTreeList& start) {
-  constexpr int kStep = 5;
-  constexpr int kLongest = 25;
   state.cutoffThreshold = WideCutoff(tr);
   const std::vector<int> order = BranchOrder(tr, adef);
   bestTreeList trees(1);
   double best = tr.likelihood;
-  int chosen = kStep;
+  int chosen = adef.firstRearrangement;
   bool improved = true;
-  for (int distance = kStep; improved && distance <= kLongest; distance += kStep) {
+  for (int distance = chosen; improved && distance <= adef.farthestRearrangement;
+       distance += adef.firstRearrangement) {
     recallBestTree(start, 1, tr);
     BeginSweep(tr, state);
     distance = std::min(distance, tr.ntips - 3);

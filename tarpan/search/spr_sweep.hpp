@@ -9,7 +9,7 @@ namespace tarpan {
 // that makes the tree better is kept at once. The best trees on the way, made by thorough
 // insertions, end up in `list`. `likelihood` is up to date before. -f t draws the order of
 // subtrees.
-void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, analysisDef& adef,
+void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const analysisDef& adef,
                        bestTreeList& list);
 
 // Collects the trees that one move of up to `hi` nodes makes and that are at most `loss` worse.
@@ -33,7 +33,7 @@ bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double pr
 
 // How far subtrees should move at most: tries longer and longer ways from the tree in `start`, as
 // long as that pays. The best tree on the way is then in `tr`.
-int determineRearrangementSetting(treeInstance& tr, sprState& state, analysisDef& adef,
+int determineRearrangementSetting(treeInstance& tr, sprState& state, const analysisDef& adef,
                                   const bestTreeList& start);
 
 }  // namespace tarpan

@@ -142,7 +142,7 @@ TEST_P(SearchConstraintTest, HoldsForEveryTreeOfASweep) {
     analysisDef adef;
     adef.restart = true;
     adef.*GetParam().option = true;
-    adef.parsimonySeed = seed;
+    tr.parsimonySeed = adef.parsimonySeed = seed;
     getStartingTree(tr, adef);
     const std::uint64_t start = HashOfTopology(tr);
     sprState state;

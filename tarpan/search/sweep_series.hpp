@@ -8,7 +8,7 @@ namespace tarpan {
 class SweepSeries {
  public:
   // Begins with the tree in `tr`. Keeps so many candidates of each sweep.
-  SweepSeries(treeInstance& tr, analysisDef& adef, int candidates)
+  SweepSeries(treeInstance& tr, const analysisDef& adef, int candidates)
       : tr_(tr), adef_(adef), candidates_(candidates) {
     saveBestTree(best_, tr);
   }
@@ -33,7 +33,7 @@ class SweepSeries {
 
  private:
   treeInstance& tr_;
-  analysisDef& adef_;
+  const analysisDef& adef_;
   sprState state_;
   bestTreeList best_{1};
   bestTreeList candidates_;

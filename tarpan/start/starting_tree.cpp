@@ -13,7 +13,7 @@
 namespace tarpan {
 namespace {
 
-void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
+void BuildStartingTree(treeInstance& tr, const analysisDef& adef) {
   // A file that doesn't fit ends the run before the tree is written.
   if (adef.useBinaryModelFile) readBinaryModel(tr);
   if (adef.randomStartingTree) {
@@ -27,7 +27,7 @@ void BuildStartingTree(treeInstance& tr, analysisDef& adef) {
 
 }  // namespace
 
-void getStartingTree(treeInstance& tr, analysisDef& adef) {
+void getStartingTree(treeInstance& tr, const analysisDef& adef) {
   tr.likelihood = unlikely;
   if (adef.restart) {
     ReadTreeFile(tr, adef);

@@ -54,7 +54,7 @@ TEST_F(StartingTreeTest, DrawsAnotherTreeOfGroupsForEachRun) {
   GiveTree("(t1,t2,t3,t4,t5,t6);");
   adef.groupingConstraint = true;
   const auto drawTrees = [&](int seed) {
-    adef.parsimonySeed = seed;
+    tr.parsimonySeed = adef.parsimonySeed = seed;
     std::vector<std::string> trees;
     for (tr.currentRun = 0; tr.currentRun < 8; ++tr.currentRun) {
       getStartingTree(tr, adef);
@@ -84,7 +84,7 @@ TEST_P(ConstraintTest, HoldsWhenTheTreeLacksTaxa) {
   for (unsigned seed = 1; seed <= 10; ++seed) {
     treeInstance data =
         MakeExampleTree(threads, {.taxa = 14, .patterns = 200, .minBranch = 0.9, .seed = seed});
-    adef.parsimonySeed = seed;
+    data.parsimonySeed = adef.parsimonySeed = seed;
     getStartingTree(data, adef);
     EXPECT_EQ(countTips(data.start->back, data.mxtips), 13);
     EXPECT_TRUE(KeepsGroups(data, {1, 2, 3, 5, 6, 7, 9}, GetParam().groups));

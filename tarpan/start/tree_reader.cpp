@@ -64,7 +64,7 @@ void ComputeVectors(treeInstance& tr) {
 
 // What resolves the groups of -g in the run at hand. -g needs no seed.
 std::mt19937 GeneratorForGroups(const treeInstance& tr, const analysisDef& adef) {
-  std::int64_t seed = adef.parsimonySeed;
+  std::int64_t seed = tr.parsimonySeed;
   if (seed == 0) seed = adef.boot != 0 ? adef.boot : adef.rapidBootstrapSeed;
   std::seed_seq seeds{seed & 0xffffffff, seed >> 32, std::int64_t{tr.currentRun}};
   return std::mt19937(seeds);
@@ -72,7 +72,7 @@ std::mt19937 GeneratorForGroups(const treeInstance& tr, const analysisDef& adef)
 
 }  // namespace
 
-void treeReadLen(std::FILE* file, treeInstance& tr, analysisDef& adef, bool requireAllTaxa) {
+void treeReadLen(std::FILE* file, treeInstance& tr, const analysisDef& adef, bool requireAllTaxa) {
   const AnalysisTraits& analysis = TraitsOf(adef);
   const bool placesTaxa = analysis.missingTaxa == MissingTaxa::kPlaced;
   // Without likelihoods, the lengths in the file are all there is.
@@ -104,7 +104,7 @@ void CheckTreeSet(treeInstance& tr, const std::string& path) {
   }
 }
 
-void ReadTreeFile(treeInstance& tr, analysisDef& adef) {
+void ReadTreeFile(treeInstance& tr, const analysisDef& adef) {
   const File file = myfopen(runFiles.tree_file, "rb");
   if (!adef.groupingConstraint) {
     treeReadLen(file.get(), tr, adef, TraitsOf(adef).needsRoot);

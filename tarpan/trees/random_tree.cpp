@@ -11,12 +11,12 @@
 
 namespace tarpan {
 
-std::vector<int> makePermutation(int n, analysisDef& adef) {
+std::vector<int> makePermutation(int n, treeInstance& tr, const analysisDef& adef) {
   checkSeed(adef);
   std::vector<int> permutation(n + 1);
   std::iota(permutation.begin(), permutation.end(), 0);
   for (int i = 1; i <= n; ++i) {
-    const int k = static_cast<int>((n + 1 - i) * randum(adef.parsimonySeed));
+    const int k = static_cast<int>((n + 1 - i) * randum(tr.parsimonySeed));
     std::swap(permutation[i], permutation[i + k]);
   }
   return permutation;
@@ -37,8 +37,8 @@ void insertRandom(const treeInstance& tr, nodeptr p, nodeptr q) {
   hookupDefault(p->next->next, r, tr.numBranches);
 }
 
-void makeRandomTree(treeInstance& tr, analysisDef& adef) {
-  const std::vector<int> taxa = makePermutation(tr.mxtips, adef);
+void makeRandomTree(treeInstance& tr, const analysisDef& adef) {
+  const std::vector<int> taxa = makePermutation(tr.mxtips, tr, adef);
   tr.nextnode = tr.mxtips + 1;
   tr.start = tr.nodep[std::min({taxa[1], taxa[2], taxa[3]})];
   hookupDefault(tr.nodep[taxa[1]], tr.nodep[taxa[2]], tr.numBranches);

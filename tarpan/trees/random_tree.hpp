@@ -8,7 +8,7 @@
 namespace tarpan {
 
 // The numbers 1 to n at places 1 to n, shuffled with the seed of -p, which moves on.
-std::vector<int> makePermutation(int n, analysisDef& adef);
+std::vector<int> makePermutation(int n, treeInstance& tr, const analysisDef& adef);
 
 // A number below n, from the generator of the standard library.
 int randomInt(int n);
@@ -20,6 +20,6 @@ nodeptr buildNewTip(treeInstance& tr, nodeptr tip);
 void insertRandom(const treeInstance& tr, nodeptr p, nodeptr q);
 
 // A tree of all taxa, added in random order at random places.
-void makeRandomTree(treeInstance& tr, analysisDef& adef);
+void makeRandomTree(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

@@ -39,7 +39,7 @@ void TestTree::Read(const std::string& newick) {
 }
 
 void TestTree::MakeRandom(int seed) {
-  adef.parsimonySeed = seed;
+  tr.parsimonySeed = adef.parsimonySeed = seed;
   makeRandomTree(tr, adef);
 }
 

@@ -35,7 +35,7 @@ class TreeFilesTest : public common::FolderTest {
   // The same for trees that it refuses.
   template <class Analysis>
   std::string RunRefused(TestTree& tree, const Analysis& analysis, const std::string& trees) const {
-    const auto refuse = [&](treeInstance& tr, const std::string& path, analysisDef& adef) {
+    const auto refuse = [&](treeInstance& tr, const std::string& path, const analysisDef& adef) {
       EXPECT_THROW(analysis(tr, path, adef), RunEnd);
     };
     return Run(tree, refuse, trees);
