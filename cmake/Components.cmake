@@ -13,6 +13,9 @@ endforeach()
 set(QUILLON_WARNINGS -Wall -Wextra -Wshadow -Wformat=2 -Wnon-virtual-dtor -Woverloaded-virtual -Wvla
                      -Wno-psabi -Werror)
 
+# Off for clang-tidy, which wants each file by itself.
+option(QUILLON_JOIN_TESTS "Compile all test files of a component as one" ON)
+
 # add_component(NAME [SOURCES file...] [DEPENDS component...] [LIBRARIES outside-library...]
 #               [TESTS file...] [TEST_LIBRARIES library...] [PROGRAMS target...]
 #               [BENCHMARKS file...])
@@ -45,7 +48,7 @@ function(add_component name)
     add_executable(${name}_test ${arg_TESTS})
     target_compile_options(${name}_test PRIVATE ${QUILLON_WARNINGS} ${QUILLON_TEST_OPTIONS})
     target_link_libraries(${name}_test PRIVATE ${name} ${arg_TEST_LIBRARIES} GTest::gmock_main)
-    set_target_properties(${name}_test PROPERTIES UNITY_BUILD ON RUNTIME_OUTPUT_DIRECTORY
+    set_target_properties(${name}_test PROPERTIES UNITY_BUILD ${QUILLON_JOIN_TESTS} RUNTIME_OUTPUT_DIRECTORY
                                                                  "${PROJECT_BINARY_DIR}/tests")
     if(arg_PROGRAMS)
       target_compile_definitions(${name}_test PRIVATE
