@@ -7,6 +7,7 @@
 
 #include "ormolu/application/command_ids.hpp"
 #include "ormolu/application/tool_bar.hpp"
+#include "ormolu/application/tree_styles.hpp"
 
 namespace ormolu {
 namespace {
@@ -29,9 +30,13 @@ class ChildFrame : public wxDocChildFrame {
   }
 };
 
+void Append(wxMenu* menu, std::initializer_list<Item> items) {
+  for (const Item& item : items) menu->Append(item.id, item.text, item.help, item.kind);
+}
+
 wxMenu* MakeMenu(std::initializer_list<Item> items) {
   auto* const menu = new wxMenu;
-  for (const Item& item : items) menu->Append(item.id, item.text, item.help, item.kind);
+  Append(menu, items);
   return menu;
 }
 
@@ -66,23 +71,23 @@ wxMenu* EditMenu() {
 }
 
 wxMenu* TreesMenu() {
-  return MakeMenu(
-      {{ID_SLANT, "&Slanted Cladogram", "Draw tree as a slanted cladogram", wxITEM_CHECK},
-       {ID_RECTANGLE, "&Rectangular Cladogram", "Draw tree as a rectangular cladogram",
-        wxITEM_CHECK},
-       {ID_PHYLOGRAM, "&Phylogram", "Draw tree as a phylogram", wxITEM_CHECK},
-       kSeparator,
-       {ID_INTERNAL_LABELS, "&Show internal node labels", "Show internal node labels",
-        wxITEM_CHECK},
-       {ID_LEAF_FONT, "&Leaf Font...", "Set font for displaying leaves"},
-       kSeparator,
-       {ID_CHOOSE_TREE, "&Choose tree...", "Choose a tree"},
-       kSeparator,
-       {ID_ORDER_TREE, "&Order tree...", "Order the tree"},
-       kSeparator,
-       {ID_ZOOM_IN, "Zoom in\tCtrl+[", "Zoom in"},
-       {ID_ZOOM_OUT, "Zoom out\tCtrl+]", "Zoom out"},
-       {ID_ZOOM_TO_FIT, "Zoom to fit", "View whole tree"}});
+  auto* const menu = new wxMenu;
+  for (const TreeStyle& style : TreeStyles()) {
+    menu->AppendCheckItem(style.command, style.menuText, style.menuHelp);
+  }
+  Append(menu, {kSeparator,
+                {ID_INTERNAL_LABELS, "&Show internal node labels", "Show internal node labels",
+                 wxITEM_CHECK},
+                {ID_LEAF_FONT, "&Leaf Font...", "Set font for displaying leaves"},
+                kSeparator,
+                {ID_CHOOSE_TREE, "&Choose tree...", "Choose a tree"},
+                kSeparator,
+                {ID_ORDER_TREE, "&Order tree...", "Order the tree"},
+                kSeparator,
+                {ID_ZOOM_IN, "Zoom in\tCtrl+[", "Zoom in"},
+                {ID_ZOOM_OUT, "Zoom out\tCtrl+]", "Zoom out"},
+                {ID_ZOOM_TO_FIT, "Zoom to fit", "View whole tree"}});
+  return menu;
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include "ormolu/application/tool_bar.hpp"
 
 #include <array>
+#include <vector>
 
 #include <wx/toolbar.h>
 
 #include "ormolu/application/command_ids.hpp"
 #include "ormolu/application/tool_icons.hpp"
+#include "ormolu/application/tree_styles.hpp"
 
 namespace ormolu {
 namespace {
@@ -18,7 +20,7 @@ struct Tool {
 };
 
 constexpr Tool kSeparator;
-constexpr auto kTools = std::to_array<Tool>({
+constexpr auto kToolsBeforeStyles = std::to_array<Tool>({
     {wxID_COPY, copy_xpm.data(), "Copy tree to clipboard"},
     {wxID_PASTE, paste_xpm.data(), "Paste tree descriiption from clipboard"},
     kSeparator,
@@ -28,9 +30,8 @@ constexpr auto kTools = std::to_array<Tool>({
     {ID_PREVIOUS_TREE, previous_xpm.data(), "Previous tree"},
     {ID_NEXT_TREE, next_xpm.data(), "Next tree"},
     kSeparator,
-    {ID_SLANT, slanttree_xpm.data(), "Slanted cladogram", wxITEM_CHECK},
-    {ID_RECTANGLE, rectangletree_xpm.data(), "Rectangular cladogram", wxITEM_CHECK},
-    {ID_PHYLOGRAM, phylogram_xpm.data(), "Phylogram", wxITEM_CHECK},
+});
+constexpr auto kToolsBehindStyles = std::to_array<Tool>({
     kSeparator,
     {ID_INTERNAL_LABELS, internal_xpm.data(), "Show internal node labels", wxITEM_CHECK},
     kSeparator,
@@ -38,11 +39,21 @@ constexpr auto kTools = std::to_array<Tool>({
     {ID_ZOOM_OUT, zoomout_xpm.data(), "Zoom out"},
 });
 
+std::vector<Tool> AllTools() {
+  std::vector<Tool> tools(kToolsBeforeStyles.begin(), kToolsBeforeStyles.end());
+  for (const TreeStyle& style : TreeStyles()) {
+    tools.push_back({style.command, style.icon, style.toolHelp, wxITEM_CHECK});
+  }
+  tools.insert(tools.end(), kToolsBehindStyles.begin(), kToolsBehindStyles.end());
+  return tools;
+}
+
 }  // namespace
 
 void AddToolBar(wxFrame* frame) {
+  const std::vector<Tool> tools = AllTools();
   wxToolBar* const bar = frame->CreateToolBar(wxNO_BORDER | wxTB_HORIZONTAL | wxTB_FLAT);
-  for (const Tool& tool : kTools) {
+  for (const Tool& tool : tools) {
     if (tool.id == wxID_SEPARATOR) {
       bar->AddSeparator();
     } else {
@@ -51,7 +62,7 @@ void AddToolBar(wxFrame* frame) {
     }
   }
   bar->Realize();
-  for (const Tool& tool : kTools) {
+  for (const Tool& tool : tools) {
     if (tool.id != wxID_PREVIEW && tool.id != wxID_PRINT) bar->EnableTool(tool.id, false);
   }
 }

@@ -16,6 +16,7 @@
 #include "ormolu/application/dc_surface.hpp"
 #include "ormolu/application/order_dialog.hpp"
 #include "ormolu/application/text.hpp"
+#include "ormolu/application/tree_styles.hpp"
 
 namespace ormolu {
 namespace {
@@ -40,9 +41,7 @@ void TView::BindCommands() {
   };
   bind(ID_NEXT_TREE, &TView::NextTree);
   bind(ID_PREVIOUS_TREE, &TView::PreviousTree);
-  bind(ID_SLANT, &TView::OnSlant);
-  bind(ID_RECTANGLE, &TView::OnRectangle);
-  bind(ID_PHYLOGRAM, &TView::OnPhylogram);
+  for (const TreeStyle& style : TreeStyles()) bind(style.command, style.handler);
   bind(ID_INTERNAL_LABELS, &TView::OnInternalLabels);
   bind(ID_LEAF_FONT, &TView::OnLeafFont);
   bind(ID_CHOOSE_TREE, &TView::OnChooseTree);
@@ -115,13 +114,15 @@ void TView::Check(int id, bool isChecked) {
 void TView::OnActivateView(bool activate, wxView* /*activeView*/, wxView* /*deactiveView*/) {
   if (!activate) return;
   const int count = p.GetNumTrees();
-  for (const int id : {ID_PREVIOUS_TREE, ID_NEXT_TREE, ID_SLANT, ID_RECTANGLE, ID_PHYLOGRAM,
-                       ID_COPY_AS_TEXT, ID_INTERNAL_LABELS, ID_CHOOSE_TREE}) {
+  for (const int id :
+       {ID_PREVIOUS_TREE, ID_NEXT_TREE, ID_COPY_AS_TEXT, ID_INTERNAL_LABELS, ID_CHOOSE_TREE}) {
     Enable(id, count > 0);
+  }
+  for (const TreeStyle& style : TreeStyles()) {
+    Enable(style.command, count > 0 && (!style.needsEdgeLengths || p.CurrentTreeHasEdgeLengths()));
   }
   if (count == 0) return;
   Enable(ID_CHOOSE_TREE, count > 1);
-  Enable(ID_PHYLOGRAM, p.CurrentTreeHasEdgeLengths());
   ShowTree(p.GetCurrentTreeNumber());
 }
 
@@ -141,16 +142,16 @@ void TView::ShowTreeName() {
                                              number + 1, p.GetNumTrees())));
 }
 
-// A phylogram needs edge lengths: without them, asking for one gives rectangles.
+// Without edge lengths, asking for a style that needs them gives rectangles.
 void TView::TreeStyleMenu(int cmd) {
-  if (p.CurrentTreeHasEdgeLengths()) {
-    Enable(ID_PHYLOGRAM, true);
-  } else if (cmd == ID_PHYLOGRAM) {
-    Enable(ID_PHYLOGRAM, false);
-    cmd = ID_RECTANGLE;
+  const bool hasLengths = p.CurrentTreeHasEdgeLengths();
+  for (const TreeStyle& style : TreeStyles()) {
+    if (style.needsEdgeLengths && (hasLengths || style.command == cmd)) {
+      Enable(style.command, hasLengths);
+    }
   }
-  TreeStyleCmd = cmd;
-  for (const int id : {ID_SLANT, ID_RECTANGLE, ID_PHYLOGRAM}) Check(id, id == cmd);
+  TreeStyleCmd = TreeStyleOf(cmd).needsEdgeLengths && !hasLengths ? ID_RECTANGLE : cmd;
+  for (const TreeStyle& style : TreeStyles()) Check(style.command, style.command == TreeStyleCmd);
   Enable(ID_INTERNAL_LABELS, p.CurrentTreeHasInternallabels());
   Check(ID_INTERNAL_LABELS, mShowInternalLabels);
 }
@@ -187,13 +188,10 @@ void TView::Draw(wxDC& dc, const wxSize& size, std::optional<int>& labelWidth) {
   DCSurface surface(dc);
   Tree& tree = ArrangedCurrentTree();
   if (!labelWidth) labelWidth = LabelWidth(surface, tree);
-  const TreeStyle style = TreeStyleCmd == ID_SLANT       ? TreeStyle::kSlanted
-                          : TreeStyleCmd == ID_RECTANGLE ? TreeStyle::kRectangular
-                                                         : TreeStyle::kPhylogram;
   DrawTree(surface, tree,
            {.width = size.x,
             .height = size.y,
-            .style = style,
+            .makeDrawer = TreeStyleOf(TreeStyleCmd).makeDrawer,
             .internalLabels = mShowInternalLabels,
             .labelWidth = *labelWidth});
 }

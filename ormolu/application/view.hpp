@@ -33,15 +33,16 @@ class TView : public wxView {
   // The same picture in another size.
   void DrawPicture(wxDC& dc, const wxSize& size);
 
+  void OnSlant() { SetStyle(ID_SLANT); }
+  void OnRectangle() { SetStyle(ID_RECTANGLE); }
+  void OnPhylogram() { SetStyle(ID_PHYLOGRAM); }
+
  private:
   void BindCommands();
   void BindUpdates();
 
   void PreviousTree();
   void NextTree();
-  void OnSlant() { SetStyle(ID_SLANT); }
-  void OnRectangle() { SetStyle(ID_RECTANGLE); }
-  void OnPhylogram() { SetStyle(ID_PHYLOGRAM); }
   void OnInternalLabels();
   void OnLeafFont();
   void OnChooseTree();

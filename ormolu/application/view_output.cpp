@@ -12,6 +12,7 @@
 #include "ormolu/Burlwood/trees/tree_writer.hpp"
 #include "ormolu/application/printout.hpp"
 #include "ormolu/application/text.hpp"
+#include "ormolu/application/tree_styles.hpp"
 #include "ormolu/application/view.hpp"
 
 // What the view sends elsewhere: to the printer, the clipboard, a picture file.
@@ -150,9 +151,10 @@ void TView::OnSavePicture() {
   wxSize size(600, 650);
   size.IncTo(canvas->GetVirtualSize());
   // Upright lines are sharp when they keep to whole pixels, slanted ones get steps.
-  const std::string text = SvgText(
-      *this, size,
-      TreeStyleCmd == ID_SLANT ? wxSVG_SHAPE_RENDERING_AUTO : wxSVG_SHAPE_RENDERING_CRISP_EDGES);
+  const std::string text =
+      SvgText(*this, size,
+              TreeStyleOf(TreeStyleCmd).hasSlantedLines ? wxSVG_SHAPE_RENDERING_AUTO
+                                                        : wxSVG_SHAPE_RENDERING_CRISP_EDGES);
   if (text.empty() || !common::SaveFile(ToPath(dialog.GetPath()), text)) {
     wxMessageBox("Failed to write the picture", "Ormolu", wxOK | wxICON_EXCLAMATION, frame);
   }

@@ -1,9 +1,7 @@
 #include "ormolu/Burlwood/drawing/tree_picture.hpp"
 
 #include <algorithm>
-#include <memory>
 
-#include "ormolu/Burlwood/drawing/phylogram_drawer.hpp"
 #include "ormolu/Burlwood/drawing/sparing_surface.hpp"
 #include "ormolu/Burlwood/trees/tree_order.hpp"
 
@@ -11,17 +9,6 @@ namespace ormolu {
 namespace {
 
 constexpr int kMargin = 20;
-
-std::unique_ptr<TreeDrawer> MakeDrawer(TreeStyle style, Tree* tree) {
-  switch (style) {
-    case TreeStyle::kRectangular:
-      return std::make_unique<RectangleTreeDrawer>(tree);
-    case TreeStyle::kPhylogram:
-      return std::make_unique<PhylogramDrawer>(tree);
-    default:
-      return std::make_unique<TreeDrawer>(tree);
-  }
-}
 
 }  // namespace
 
@@ -47,7 +34,7 @@ void DrawTree(Surface& surface, Tree& tree, const PictureSettings& settings) {
   const int room = settings.width - 2 * kMargin;
   // Labels as wide as the picture would leave nothing of the tree.
   const int width = settings.labelWidth < room ? room - settings.labelWidth : room / 2;
-  const std::unique_ptr<TreeDrawer> drawer = MakeDrawer(settings.style, &tree);
+  const std::unique_ptr<TreeDrawer> drawer = settings.makeDrawer(&tree);
   SparingSurface sparing(surface);
   drawer->SetDC(&sparing);
   drawer->SetRect(kMargin, kMargin, kMargin + width - 1, settings.height - kMargin - 1);

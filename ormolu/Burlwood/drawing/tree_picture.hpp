@@ -1,11 +1,13 @@
 #pragma once
 
+#include <memory>
+
 #include "ormolu/Burlwood/drawing/surface.hpp"
+#include "ormolu/Burlwood/drawing/tree_drawer.hpp"
 #include "ormolu/Burlwood/trees/tree.hpp"
 
 namespace ormolu {
 
-enum class TreeStyle { kSlanted, kRectangular, kPhylogram };
 enum SubtreeOrder { DEFAULT_ORDER, ALPHA_ORDER, LEFT_ORDER, RIGHT_ORDER };
 
 // A copy of the tree whose subtrees stand in this order.
@@ -14,9 +16,15 @@ Tree ArrangedTree(const Tree& tree, SubtreeOrder order);
 // The widest leaf label.
 int LabelWidth(Surface& surface, const Tree& tree);
 
+using DrawerMaker = std::unique_ptr<TreeDrawer> (*)(Tree* tree);
+template <class Drawer>
+std::unique_ptr<TreeDrawer> MakeDrawer(Tree* tree) {
+  return std::make_unique<Drawer>(tree);
+}
+
 struct PictureSettings {
   int width = 0, height = 0;  // of the whole picture, its margins included
-  TreeStyle style = TreeStyle::kSlanted;
+  DrawerMaker makeDrawer = MakeDrawer<TreeDrawer>;
   bool internalLabels = false;
   int labelWidth = 0;  // room for the leaf labels
 };

@@ -85,9 +85,11 @@ std::vector<std::string> Picture(const std::string& description, int width, int 
   Tree arranged = ArrangedTree(tree, RIGHT_ORDER);
   Recording surface;
   const int labels = LabelWidth(surface, arranged);
-  DrawTree(
-      surface, arranged,
-      {.width = width, .height = height, .style = TreeStyle::kRectangular, .labelWidth = labels});
+  DrawTree(surface, arranged,
+           {.width = width,
+            .height = height,
+            .makeDrawer = MakeDrawer<RectangleTreeDrawer>,
+            .labelWidth = labels});
   return surface.drawn;
 }
 
