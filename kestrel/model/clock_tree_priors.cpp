@@ -233,7 +233,10 @@ KesFlt LnCoalescencePriorPr(const BinaryTree& tree, KesFlt clockRate, KesFlt the
   std::ranges::sort(events, [](const Event& a, const Event& b) {
     return a.time != b.time ? a.time < b.time : a.lineages > b.lineages;
   });
-  const bool isConstant = AreDoublesEqual(growth, 0.0, 1e-6);
+  // Over many units of time, a low growth rate matters too.
+  constexpr KesFlt kNoGrowth = 1e-6;
+  const bool isConstant =
+      std::abs(growth) <= kNoGrowth && std::abs(growth) * events.back().time <= kNoGrowth;
   // Time in units of the population that there was. Beyond the bound no tree has any probability.
   const auto scaled = [=](KesFlt t) {
     return isConstant ? t : std::exp(std::min(growth * t, 600.0)) / growth;

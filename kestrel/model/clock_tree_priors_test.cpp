@@ -99,6 +99,14 @@ LnDensity Coalescence(KesFlt growth) {
   return [=](const BinaryTree& tree) { return LnCoalescencePriorPr(tree, 1.0, 2.0, growth); };
 }
 
+TEST_F(ClockTreePriorsTest, GrowthCountsInAnyUnitOfTime) {
+  const TreePtr tree = Topologies(4, YES).Make(0);
+  for (int i = 0; i < 3; ++i) tree->intDownPass[i]->nodeDepth = 1.0 + i;
+  constexpr KesFlt kYear = 1e-9;
+  EXPECT_NEAR(LnCoalescencePriorPr(*tree, kYear, 2.0 / kYear, 0.5 * kYear),
+              LnCoalescencePriorPr(*tree, 1.0, 2.0, 0.5) + 3.0 * std::log(kYear), 1e-9);
+}
+
 // The age of the tree is exponential beyond that of the oldest tip.
 LnDensity Uniform(KesFlt oldestTip) {
   return [=](const BinaryTree& tree) { return LnUniformPriorPr(tree, 1.0) + oldestTip; };

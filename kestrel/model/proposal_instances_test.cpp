@@ -45,6 +45,19 @@ TEST_F(ProposalInstancesTest, EveryParameterGetsItsKinds) {
   EXPECT_THAT(Names(), Contains("rSPR1(Tau{all},V{all})"));
 }
 
+TEST_F(ProposalInstancesTest, LowRatesOfSpeciationAreMultiplied) {
+  const auto probability = [](const std::string& name) {
+    const auto found = std::ranges::find(moves, name, [](const auto& move) { return move->name; });
+    return found == moves.end() ? -1.0 : (*found)->chains[0].relProposalProb;
+  };
+  ASSERT_EQ(Execute("prset brlenspr=clock:birthdeath clockratepr=fixed(0.01);"), NO_ERROR);
+  EXPECT_EQ(probability("Slider(Lambda-mu{all})"), 1.0);
+  EXPECT_EQ(probability("Multiplier(Lambda-mu{all})"), 0.0);
+  ASSERT_EQ(Execute("prset clockratepr=fixed(2e-9);"), NO_ERROR);
+  EXPECT_EQ(probability("Slider(Lambda-mu{all})"), 0.0);
+  EXPECT_EQ(probability("Multiplier(Lambda-mu{all})"), 1.0);
+}
+
 TEST_F(ProposalInstancesTest, APartOfTheValuesHasItsOwnName) {
   Param omega;
   omega.name = "Omega{1,2}";

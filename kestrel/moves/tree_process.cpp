@@ -1,6 +1,7 @@
 #include "kestrel/moves/tree_process.hpp"
 
 #include <cmath>
+#include <limits>
 #include <span>
 
 #include "kestrel/model/parameter_types.hpp"
@@ -72,7 +73,9 @@ void Move_Extinction(Try& attempt) {
 void Move_PopSizeM(Try& attempt) {
   const std::span<KesFlt> sizes = attempt.now.Change(attempt.param).values;
   KesFlt& size = sizes[RandomIndex(static_cast<int>(sizes.size()), attempt.seed)];
-  MultiplyValue(size, BoundsOr({1e-4, 1e7}, PriorOf(attempt.param)), attempt);
+  // Sizes go by the unit of time, which may be a year as well as a substitution per site.
+  constexpr Range kAnySize = {1e-25, std::numeric_limits<KesFlt>::infinity()};
+  MultiplyValue(size, BoundsOr(kAnySize, PriorOf(attempt.param)), attempt);
 }
 
 void Move_Growth(Try& attempt) {

@@ -98,6 +98,15 @@ INSTANTIATE_TEST_SUITE_P(
                                   [](ModelParams& settings) {
                                     settings.popSizeGamma = {3.0, 2.0};
                                   }},
+                    GivenTreeCase{"PopulationSizeInYears",
+                                  Move_PopSizeM,
+                                  3.0,
+                                  kBrlensClockCoalescence,
+                                  {PARAM_POPSIZE, kPopSizeGamma, {1e8}},
+                                  [](ModelParams& settings) {
+                                    settings.popSizeGamma = {3.0, 2e-8};
+                                  },
+                                  2e9},
                     GivenTreeCase{"UniformPopulationSize",
                                   Move_PopSizeM,
                                   3.0,
