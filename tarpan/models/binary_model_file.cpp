@@ -172,7 +172,8 @@ bool HasOwnModel(const treeInstance& tr, const partitionInfo& partition,
 }
 
 // A run leaves alpha at its start value under CAT, and the categories of the sites under GAMMA.
-void CheckRateHeterogeneity(const treeInstance& tr) {
+// `start` is the model that this run starts from.
+void CheckRateHeterogeneity(const treeInstance& tr, std::span<const partitionInfo> start) {
   const bool hasCategories =
       std::ranges::any_of(tr.cdta.rateCategory, [](int category) { return category != 0; });
   const bool hasAlpha = std::ranges::any_of(
@@ -182,10 +183,14 @@ void CheckRateHeterogeneity(const treeInstance& tr) {
     return;
   }
   if (hasCategories && !hasAlpha) RefuseFile("it was fitted under CAT, not under GAMMA.");
-  for (const partitionInfo& partition : tr.partitionData) {
-    if ((partition.invariantProportion > 0.0) == (tr.rateHetModel == GAMMA_I)) continue;
-    RefuseFile(tr.rateHetModel == GAMMA_I ? "it was fitted without invariable sites."
-                                          : "it was fitted with invariable sites.");
+  for (std::size_t model = 0; model < start.size(); ++model) {
+    const bool hasInvariable = tr.partitionData[model].invariantProportion > 0.0;
+    if (tr.rateHetModel != GAMMA_I) {
+      if (hasInvariable) RefuseFile("it was fitted with invariable sites.");
+    } else if (!hasInvariable && start[model].invariantProportion > 0.0) {
+      // A partition where no column can be invariable has none in its own model either.
+      RefuseFile("it was fitted without invariable sites.");
+    }
   }
 }
 
@@ -230,22 +235,19 @@ void writeBinaryModel(const treeInstance& tr) {
 
 void readBinaryModel(treeInstance& tr) {
   printBothOpen("\nTarpan is reading a binary model file and not optimizing model params\n");
-  std::vector<std::vector<double>> startRates;
-  for (const partitionInfo& partition : tr.partitionData) {
-    startRates.push_back(partition.substitutionRates);
-  }
+  const std::vector<partitionInfo> start = tr.partitionData;
   BlockReader file(ReadWhole(runFiles.binaryModelParamsInputFileName));
   Transfer(file, tr);
   file.End();
-  for (std::size_t model = 0; model < startRates.size(); ++model) {
+  for (std::size_t model = 0; model < start.size(); ++model) {
     partitionInfo& partition = tr.partitionData[model];
     CheckModel(partition);
-    if (!HasOwnModel(tr, partition, startRates[model])) {
+    if (!HasOwnModel(tr, partition, start[model].substitutionRates)) {
       RefuseFile("it was fitted with another substitution model than this run has.");
     }
     RebuildDerived(partition);
   }
-  CheckRateHeterogeneity(tr);
+  CheckRateHeterogeneity(tr, start);
   RebuildCategories(tr);
   updateFracChange(tr);
   updatePerSiteRates(tr, true);

@@ -172,5 +172,18 @@ TEST_F(BinaryModelFileTest, RefusesAnotherModelThanThatOfTheRun) {
   }
 }
 
+TEST_F(BinaryModelFileTest, TakesAModelWithInvariableSitesWhereNoColumnCanBeOne) {
+  OneThread threads;
+  treeInstance tr =
+      MakeSmallData(threads, {{DNA_DATA, {"ACGT", "ACGT"}}, {DNA_DATA, {"AC", "GT"}}});
+  tr.rateHetModel = GAMMA_I;
+  analysisDef adef;
+  adef.estimateInvariant = true;
+  initModel(tr, adef);
+  ASSERT_EQ(tr.partitionData[1].invariantProportion, 0.0);
+  writeBinaryModel(tr);
+  EXPECT_NO_THROW(readBinaryModel(tr));
+}
+
 }  // namespace
 }  // namespace tarpan
