@@ -49,7 +49,7 @@ Status ExplainSecondBrlens(int division, int other) {
     PrintMessage("Partitions %d and %d differ in '%s': give both the same\n", division + 1,
                  other + 1, setting);
   }
-  return Refuse("or trees of their own ('unlink topology=(all)')\n");
+  return Refuse("or give them trees of their own ('unlink topology=(all)')\n");
 }
 
 Status LinkTopology(Param& topology) {

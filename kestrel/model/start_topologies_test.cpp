@@ -97,7 +97,7 @@ TEST_F(StartTreesTest, DivisionsShareATopologyWithLengthsOfTheirOwn) {
             ERROR);
   EXPECT_THAT(printed,
               HasSubstr("   Partitions 1 and 2 differ in 'lset ploidy': give both the same\n"
-                        "   or trees of their own ('unlink topology=(all)')\n"));
+                        "   or give them trees of their own ('unlink topology=(all)')\n"));
 }
 
 // Its likelihood follows changes of the other division's tree.
