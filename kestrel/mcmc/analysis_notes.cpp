@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "common/format.hpp"
+#include "common/parse_number.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/mcmc/step_schedule.hpp"
 #include "kestrel/model/chain_trees.hpp"
@@ -68,8 +69,12 @@ std::string Joined(const Texts& texts, const char* separator = " ") {
   return joined.empty() ? "none" : joined;
 }
 
-// In full: settings may differ in digits that no display shows.
-std::string Number(KesFlt number) { return Format("%.15g", number); }
+// In full: settings may differ in digits that no display shows. Only what a default loses in single
+// precision is no difference to the same number from the user.
+std::string Number(KesFlt number) {
+  const std::string brief = Format("%g", number);
+  return common::ParseNumber<float>(brief) == number ? brief : Format("%.15g", number);
+}
 
 std::string Call(std::string_view name, std::span<const KesFlt> numbers) {
   Texts texts;

@@ -13,6 +13,7 @@
 #include "kestrel/base/processes.hpp"
 #include "kestrel/mcmc/analysis_notes.hpp"
 #include "kestrel/mcmc/earlier_notes.hpp"
+#include "kestrel/mcmc/earlier_steps.hpp"
 #include "kestrel/model/chain_trees.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/earlier_results.hpp"
@@ -26,10 +27,14 @@ namespace {
 using common::Format;
 using Texts = std::vector<std::string>;
 
+Status RefuseDifference(const std::string& difference) {
+  PrintMessage("The present settings don't give the samples that the earlier run has written:\n");
+  return Refuse("   %s\n", difference.c_str());
+}
+
 Status RefuseDifference(const std::string& what, const std::string& before,
                         const std::string& now) {
-  PrintMessage("The present settings don't give the samples that the earlier run has written:\n");
-  return Refuse("   %s was %s, now it is %s\n", what.c_str(), before.c_str(), now.c_str());
+  return RefuseDifference(what + " was " + before + ", now it is " + now);
 }
 
 // The values of notes by their names.
@@ -130,6 +135,20 @@ Status CompareFiles(Status (*compare)(int run)) {
   return NO_ERROR;
 }
 
+// For a state without notes on the schedule: the files show most of it.
+Status CompareSteps(const CheckPointInfo& earlier, const NoteTable& notes) {
+  if (!IsRoot() || !earlier.isSS || notes.contains(kFirstStepNote)) return NO_ERROR;
+  const std::string& name = chainParams.chainFileName;
+  const std::vector<KesFlt> powers = ReadPowers(name + ".ss");
+  const std::string difference = FindDifference(powers);
+  if (!difference.empty()) return RefuseDifference(difference);
+  const int count = static_cast<int>(powers.size());
+  const std::string samples = ParameterFileName(name, 0, chainParams.numRuns);
+  if (FitsSchedule(count, earlier.generation, samples)) return NO_ERROR;
+  return RefuseDifference(
+      Format("the %d finished steps had another length (ngen, nsteps, burninss)", count));
+}
+
 }  // namespace
 
 Status CompareWithEarlier(const CheckPointInfo& earlier) {
@@ -141,6 +160,7 @@ Status CompareWithEarlier(const CheckPointInfo& earlier) {
   const NoteTable notes = TableOf(earlier.notes);
   if (CompareNotes(notes, DescribeAnalysis()) != NO_ERROR) return ERROR;
   if (CompareNotes(notes, EarlierNotes()) != NO_ERROR) return ERROR;
+  if (CompareSteps(earlier, notes) != NO_ERROR) return ERROR;
   return CompareFiles(CompareColumns);
 }
 

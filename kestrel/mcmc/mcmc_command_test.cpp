@@ -160,13 +160,15 @@ TEST_F(SampledTreesTest, AFixedTopologyFollowsTheTreeThatIsReadAgain) {
 
 // Two analyses that were set up by different seeds.
 TEST_F(SampledTreesTest, ASeedThatIsSetLaterDecidesAboutTheStart) {
-  const std::string analysis = "prset brlenspr=clock:uniform clockvarpr=igr;\n";
-  std::vector<std::vector<std::string>> samples;
-  for (const std::string seed : {"3", "4"}) {
-    Run("set seed=" + seed + ";\n" + analysis + "set seed=7;\nmcmc;");
-    samples.push_back(Column("walk.p", 1));
+  for (const std::string analysis :
+       {"prset brlenspr=clock:uniform clockvarpr=igr;\n", "mcmcp starttree=parsimony;\n"}) {
+    std::vector<std::vector<std::string>> samples;
+    for (const std::string seed : {"3", "4"}) {
+      Run("set seed=" + seed + ";\nlset nst=1;\n" + analysis + "set seed=7;\nmcmc;");
+      samples.push_back(Column("walk.p", 1));
+    }
+    EXPECT_EQ(samples[0], samples[1]) << analysis;
   }
-  EXPECT_EQ(samples[0], samples[1]);
 }
 
 TEST_F(SampledTreesTest, ANewSeedKeepsTheTreesThatTheUserHasSet) {
@@ -251,6 +253,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         AppendCase{"UnusedPriors", "", "prset shapepr=exp(3) treeagepr=exp(2) sampleprob=0.5;"},
         AppendCase{"UnusedModel", "", "lset ngammacat=8 code=vertmt ploidy=haploid;"},
+        AppendCase{"DefaultThatIsSet", "lset rates=gamma;", "prset shapepr=uniform(0.0001,200);"},
         AppendCase{"SameTree", "prset topologypr=fixed(one);", "prset topologypr=fixed(other);"},
         AppendCase{"Outgroup", "", "outgroup cat;"}),
     NameOf);

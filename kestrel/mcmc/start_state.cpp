@@ -47,11 +47,13 @@ Status ResetTrees(Seed& seed) {
     PrintMessage("Resetting starting trees and tree parameters\n");
     return FillTreeParams(seed, 0, numChains);
   }
+  // Parsimony trees depend on the trees before them, and constrained ones aren't built.
+  if (HasOldStart() && FillTreeParams(seed, 0, numChains, YES) != NO_ERROR) return ERROR;
   if (chainParams.startTree == "Parsimony") {
     PrintMessage("Rebuilding starting trees using random addition sequences and parsimony\n");
     return BuildParsTrees(seed);
   }
-  return HasOldStart() ? FillTreeParams(seed, 0, numChains, YES) : NO_ERROR;
+  return NO_ERROR;
 }
 
 // The other trees of the topology follow, each with its own branch lengths. A clock tree starts

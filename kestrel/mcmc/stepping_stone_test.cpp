@@ -111,6 +111,23 @@ TEST_F(SteppingStoneTest, GoesOnWithTheSameStepsOnly) {
   EXPECT_EQ(Steps().size(), 5);
 }
 
+// Those of earlier versions have no notes: the finished steps must do.
+TEST_F(SteppingStoneTest, GoesOnFromACheckpointWithoutNotes) {
+  Run("ss ngen=1200 samplefreq=10 nsteps=5 checkfreq=500;");
+  std::string checkpoint = Read("stones.ckp");
+  const std::size_t notes = checkpoint.find("[note ");
+  checkpoint.erase(notes, checkpoint.find("\nbegin", notes) - notes);
+  Write("stones.ckp", checkpoint);
+  for (const auto& [command, difference] : std::vector<std::pair<std::string, std::string>>{
+           {"ss append=yes ngen=2400;", "the 5 finished steps had another length"},
+           {"ss ngen=1200 alpha=0.3;", "alpha was 0.4, now it is 0.3\n"}}) {
+    EXPECT_EQ(Execute(command), ERROR);
+    EXPECT_THAT(printed, HasSubstr("earlier run has written:\n      " + difference));
+  }
+  Run("ss alpha=0.4;");
+  EXPECT_EQ(Steps().size(), 5);
+}
+
 TEST_F(SteppingStoneTest, RefusesStepsWithoutSamples) {
   for (const auto& [command, message] : std::vector<std::pair<std::string, std::string>>{
            {"ssp nsteps=0;", "   There must be at least one step\n"},
