@@ -1,5 +1,6 @@
 #include "tarpan/search/constraint_escape.hpp"
 
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -8,8 +9,11 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/regrouping.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/search/group_moves.hpp"
+#include "tarpan/search/shrunk_branches.hpp"
 #include "tarpan/search/sweep_series.hpp"
 #include "tarpan/trees/group_constraint.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
@@ -59,31 +63,79 @@ bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
   return false;
 }
 
-bool TryGroupings(treeInstance& tr, const analysisDef& adef, bestTreeList& best,
-                  std::mt19937& random, int tries) {
-  for (int i = 0; i < tries; ++i) {
-    recallBestTree(best, 1, tr);
-    if (!RegroupTree(tr, random)) continue;
-    FitFromDefaultLengths(tr);
-    SweepSeries sweeps(tr, adef, 20);
-    while (sweeps.Run(1, adef.bestRearrangement)) {
+class Escape {
+ public:
+  Escape(treeInstance& tr, const analysisDef& adef, bestTreeList& best, EscapeMemory& memory)
+      : tr_(tr), adef_(adef), best_(best), memory_(memory) {
+    memory.knownTrees.insert(best.entries.front().topology);
+  }
+
+  // Returns whether there is a better tree.
+  bool Find() {
+    constexpr int kFewTaxa = 20;  // with more of them, so many fits take long and hardly ever help
+    const bool isSmall = tr_.ntips <= kFewTaxa;
+    recallBestTree(best_, 1, tr_);
+    if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
+    if (isSmall && TryInterchanges(tr_, best_)) return true;
+    if (!isSmall && !IsHeldBack(tr_, adef_, best_)) return false;
+    return TryMovedGroups() || TryGroupings(isSmall ? 30 : 10);
+  }
+
+ private:
+  bool TryMovedGroups() {
+    constexpr int kMostTrees = 5;
+    recallBestTree(best_, 1, tr_);
+    bestTreeList moved(kMostTrees);
+    ListMovedGroups(tr_, moved);
+    for (int rank = 1; rank <= moved.count(); ++rank) {
+      recallBestTree(moved, rank, tr_);
+      if (IsNew(moved.entries[rank - 1].topology) && SearchOn()) return true;
+    }
+    return false;
+  }
+
+  bool TryGroupings(int tries) {
+    for (int i = 0; i < tries; ++i) {
+      recallBestTree(best_, 1, tr_);
+      if (!RegroupTree(tr_, memory_.random) || !IsNew(HashOfTopology(tr_))) continue;
+      FitFromDefaultLengths(tr_);
+      if (SearchOn()) return true;
+    }
+    return false;
+  }
+
+  bool IsNew(std::uint64_t topology) { return memory_.knownTrees.insert(topology).second; }
+
+  // Sweeps from the tree in `tr_` as long as that can lead to a better tree than the best. Returns
+  // whether it does.
+  bool SearchOn() {
+    const double wanted = best_.entries.front().tree.likelihood;
+    double before = tr_.likelihood;
+    SweepSeries sweeps(tr_, adef_, 20);
+    while (sweeps.Run(1, adef_.bestRearrangement)) {
+      const bestTreeList::Entry& reached = sweeps.Best();
+      if (!IsNew(reached.topology)) return false;
+      // A sweep hardly ever brings more than the one before it.
+      if (2.0 * reached.tree.likelihood - before < wanted) return false;
+      before = reached.tree.likelihood;
     }
     sweeps.TakeBest();
-    if (Adopt(tr, best)) return true;
+    MoveShrunkNodes(tr_);
+    return Adopt(tr_, best_);
   }
-  return false;
-}
+
+  treeInstance& tr_;
+  const analysisDef& adef_;
+  bestTreeList& best_;
+  EscapeMemory& memory_;
+};
 
 }  // namespace
 
 bool EscapeConstraint(treeInstance& tr, const analysisDef& adef, bestTreeList& best,
-                      std::mt19937& random) {
-  constexpr int kFewTaxa = 20;  // with more of them, so many fits take long and hardly ever help
+                      EscapeMemory& memory) {
   if (HasFreeMoves(tr)) return false;
-  const bool isSmall = tr.ntips <= kFewTaxa;
-  const bool improved = (isSmall && TryInterchanges(tr, best)) ||
-                        ((isSmall || IsHeldBack(tr, adef, best)) &&
-                         TryGroupings(tr, adef, best, random, isSmall ? 30 : 10));
+  const bool improved = Escape(tr, adef, best, memory).Find();
   recallBestTree(best, 1, tr);
   return improved;
 }
@@ -92,8 +144,9 @@ void EscapeConstraint(treeInstance& tr, const analysisDef& adef) {
   if (HasFreeMoves(tr)) return;
   bestTreeList best(1);
   saveBestTree(best, tr);
-  std::mt19937 random(1);  // not the groupings that the search has tried
-  while (EscapeConstraint(tr, adef, best, random)) {
+  EscapeMemory memory;
+  memory.random.seed(1);  // not the groupings that the search has tried
+  while (EscapeConstraint(tr, adef, best, memory)) {
   }
 }
 

@@ -1,17 +1,25 @@
 #pragma once
 
+#include <cstdint>
 #include <random>
+#include <unordered_set>
 
 #include "tarpan/records/settings.hpp"
 #include "tarpan/search/best_trees.hpp"
 
 namespace tarpan {
 
+// What a search under one model knows about ways out.
+struct EscapeMemory {
+  std::mt19937 random;
+  std::unordered_set<std::uint64_t> knownTrees;  // their hashes: no need to search there again
+};
+
 // Where a constraint contradicts the data, a search can end at a tree from where no series of
 // better and better ones leads to the best. Looks for a better tree than the one in `best` in other
 // ways, and puts it there. Returns whether there is one. `tr` has the best tree then.
 bool EscapeConstraint(treeInstance& tr, const analysisDef& adef, bestTreeList& best,
-                      std::mt19937& random);
+                      EscapeMemory& memory);
 
 // The same from the tree in `tr`, again and again until there is none.
 void EscapeConstraint(treeInstance& tr, const analysisDef& adef);

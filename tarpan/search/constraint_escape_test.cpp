@@ -34,7 +34,8 @@ TEST(ConstraintEscapeTest, LeavesABetterTreeThatKeepsTheGroupsOrTheOneBefore) {
     bestTreeList best(1);
     saveBestTree(best, tr);
     const double before = tr.likelihood;
-    const bool isBetter = EscapeConstraint(tr, adef, best, random);
+    EscapeMemory memory;
+    const bool isBetter = EscapeConstraint(tr, adef, best, memory);
     escapes += isBetter;
     EXPECT_EQ(tr.likelihood > before, isBetter);
     EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), best.entries.front().tree.likelihood, 1e-6);

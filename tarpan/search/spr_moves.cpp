@@ -337,6 +337,12 @@ void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) 
   if (HasPlaces(tr, q, lo)) scan.Run(q, lo);
 }
 
+void TryPlaces(treeInstance& tr, sprState& state, nodeptr p, int hi) {
+  state.subtreeBestLH = unlikely;
+  ShareWithFreeThreads(tr);
+  if (HasPlaces(tr, p, 1)) InsertionScan(tr, state, hi).Run(p, 1);
+}
+
 void restoreTreeFast(treeInstance& tr, const sprState& state) {
   const nodeptr p = state.bestPruneNode;
   hookup(p->next->back, p->next->next->back, state.bestJoinBranchZ);

@@ -76,6 +76,9 @@ void insertBIG(treeInstance& tr, nodeptr p, nodeptr q, bool thorough);
 // and `hi` nodes and that the constraints allow. The tree stays as it is.
 void rearrangeBIG(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi);
 
+// The same for the subtree at p->back alone, from the nearest places on.
+void TryPlaces(treeInstance& tr, sprState& state, nodeptr p, int hi);
+
 // Makes the best move. `likelihood` is then what was found when it was tried, or after a thorough
 // one that of the tree.
 void restoreTreeFast(treeInstance& tr, const sprState& state);

@@ -1,7 +1,6 @@
 #include "tarpan/search/spr_search.hpp"
 
 #include <algorithm>
-#include <random>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/optimise/smoothing.hpp"
@@ -153,7 +152,7 @@ class LazySearch {
   }
 
   // Takes several times as long as the rest of the search, so bootstraps do without it.
-  bool LeaveDeadEnd() { return adef_.boot == 0 && EscapeConstraint(tr_, adef_, best_, random_); }
+  bool LeaveDeadEnd() { return adef_.boot == 0 && EscapeConstraint(tr_, adef_, best_, escapes_); }
 
   // Goes farther after each cycle that finds nothing, and back to the nearest places after the
   // others.
@@ -189,7 +188,7 @@ class LazySearch {
   bestTreeList candidates_{20};
   bestTreeList rivals_{3};  // nearly as good as the best tree, since that was found
   bool hasTriedNeighbours_ = false;
-  std::mt19937 random_;  // for ways out of a constraint
+  EscapeMemory escapes_;
 };
 
 }  // namespace

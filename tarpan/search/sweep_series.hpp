@@ -29,6 +29,7 @@ class SweepSeries {
     return AdoptCandidates(tr_, candidates_, previous, best_);
   }
 
+  const bestTreeList::Entry& Best() const { return best_.entries.front(); }
   void TakeBest() { recallBestTree(best_, 1, tr_); }
 
  private:
