@@ -10,12 +10,12 @@ class TView;
 
 // A way to draw trees, as the menu Trees and the tool bars offer it.
 struct TreeStyle {
-  int command;  // a CommandId
-  void (TView::*handler)();
-  const char *menuText, *menuHelp;
-  const char* const* icon;  // an X pixmap
-  const char* toolHelp;
-  DrawerMaker makeDrawer;
+  int command = 0;  // a CommandId
+  void (TView::*handler)() = nullptr;
+  const char *menuText = "", *menuHelp = "";
+  const char* const* icon = nullptr;  // an X pixmap
+  const char* toolHelp = "";
+  DrawerMaker makeDrawer = nullptr;
   bool needsEdgeLengths = false;
   bool hasSlantedLines = false;
 };
