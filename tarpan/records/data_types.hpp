@@ -7,7 +7,7 @@
 
 namespace tarpan {
 
-// Data types of alignment columns. All sizes that depend on them stand in pLengths.
+// Data types of alignment columns: rows of pLengths. Multi-state partitions can have fewer states.
 inline constexpr int MIN_MODEL = -1;
 inline constexpr int BINARY_DATA = 0;
 inline constexpr int DNA_DATA = 1;
