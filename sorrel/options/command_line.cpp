@@ -165,10 +165,11 @@ void ReadInputTree(Reading& reading, Text name) {
 void ReadBranchTest(Reading& reading, Text text) {
   Run_Options& run = reading.run;
   const std::optional<int> number = LeadingInt(text);
-  if (!number || *number < -kSHSupport) {
+  if (!number || *number <= -kSupportTestCount) {
     Refuse(
-        "\n. Branch test value must be a positive integer for bootstrap, or between -1 and -4 for "
-        "aLRT branch test\n");
+        Format("\n. Branch test value must be a positive integer for bootstrap, or between -1 and "
+               "-%d for aLRT branch test\n",
+               kSupportTestCount - 1));
   }
   run.alrt_kind = static_cast<Support_Test_Kind>(std::max(0, -*number));
   run.model->n_boot = std::max(0, *number);

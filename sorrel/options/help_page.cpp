@@ -3,11 +3,15 @@
 #include <cstdlib>
 #include <string>
 
+#include "common/format.hpp"
 #include "sorrel/base/console.hpp"
+#include "sorrel/search/branch_supports.hpp"
 #include "sorrel/trees/progress.hpp"
 
 namespace sorrel {
 namespace {
+
+using common::Format;
 
 // <b> begins bold text, <u> underlined text; </> ends both.
 constexpr const char* kStart = R"(<b>NAME</>
@@ -43,11 +47,7 @@ constexpr const char* kDataOptions = R"(
 
 	<b>-b (or --bootstrap) <u>int</>
 		<u>int</> >  0: <u>int</> is the number of bootstrap replicates.
-		<u>int</> =  0: neither approximate likelihood ratio test nor bootstrap values are computed.
-		<u>int</> = -1: approximate likelihood ratio test returning aLRT statistics.
-		<u>int</> = -2: approximate likelihood ratio test returning Chi2-based parametric branch supports.
-		<u>int</> = -4: SH-like branch supports alone.
-)";
+<tests>)";
 
 constexpr const char* kModelOptions = R"(
 	<b>-m (or --model) <u>model</>
@@ -163,8 +163,18 @@ void ReplaceAll(std::string& text, const std::string& mark, const std::string& b
   }
 }
 
+std::string SupportTestLines() {
+  std::string text;
+  for (int kind = 0; kind < kSupportTestCount; ++kind) {
+    const char* const help = kSupportTests[kind].inHelp;
+    if (help != nullptr) text += Format("\t\t<u>int</> = %2d: %s.\n", -kind, help);
+  }
+  return text;
+}
+
 std::string Filled(std::string text) {
   const bool plain = std::getenv("OS") != nullptr;
+  ReplaceAll(text, "<tests>", SupportTestLines());
   ReplaceAll(text, "<version>", kVersion);
   ReplaceAll(text, "<title>", kTitle);
   ReplaceAll(text, "<makers>", kMakers);

@@ -7,6 +7,7 @@
 #include "sorrel/options/menu_page.hpp"
 #include "sorrel/options/model_choice.hpp"
 #include "sorrel/options/output_files.hpp"
+#include "sorrel/search/branch_supports.hpp"
 #include "sorrel/trees/progress.hpp"
 
 namespace sorrel {
@@ -134,10 +135,10 @@ void ChangeBootstrap(Run_Options& options) {
 }
 
 void ChangeLikelihoodRatioTest(Run_Options& options) {
-  constexpr std::array<Support_Test_Kind, 5> kNext = {kAlrtStatistic, kChi2Support, kSHSupport,
-                                                      kSHSupport, kNoSupport};
   options.model->n_boot = 0;
-  options.alrt_kind = kNext[options.alrt_kind];
+  do {
+    options.alrt_kind = static_cast<Support_Test_Kind>((options.alrt_kind + 1) % kSupportTestCount);
+  } while (kSupportTests[options.alrt_kind].inHelp == nullptr);
 }
 
 void AskInputTree(Run_Options& options) {
@@ -212,9 +213,6 @@ void Launch_Interface_Topo_Search(Run_Options& options) {
 }
 
 void Launch_Interface_Branch_Support(Run_Options& options) {
-  constexpr std::array<const char*, 5> kTests = {
-      "no", "yes / aLRT statistics", "yes / Chi2-based supports",
-      "yes / min of SH-like & Chi2-based supports", "yes / SH-like supports"};
   const int replicates = options.model->n_boot;
   MenuPage page{"Branch Support", kSearchPage, kInputPage};
   page.beforeQuestion = "\n";
@@ -223,8 +221,8 @@ void Launch_Interface_Branch_Support(Run_Options& options) {
        replicates <= 0 ? "no"
                        : Format("yes (%d replicate%s)", replicates, replicates > 1 ? "s" : ""),
        ChangeBootstrap},
-      {'A', "................ Approximate likelihood ratio test", kTests[options.alrt_kind],
-       ChangeLikelihoodRatioTest}};
+      {'A', "................ Approximate likelihood ratio test",
+       kSupportTests[options.alrt_kind].inMenu, ChangeLikelihoodRatioTest}};
   RunMenuPage(page, options);
 }
 

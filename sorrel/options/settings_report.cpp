@@ -6,6 +6,7 @@
 #include "common/format.hpp"
 #include "sorrel/base/console.hpp"
 #include "sorrel/options/model_choice.hpp"
+#include "sorrel/search/branch_supports.hpp"
 
 namespace sorrel {
 namespace {
@@ -35,13 +36,10 @@ void PrintDataLines(Run_Options& options) {
 }
 
 void PrintSupportLines(const Run_Options& options) {
-  constexpr std::array<const char*, 5> kTests = {
-      "no", "yes (aLRT statistics)", "yes (Chi2-based parametric branch supports)",
-      "yes (Minimum of SH-like and Chi2-based branch supports)", "yes (SH-like branch supports)"};
   const int bootstraps = options.model->n_boot;
   PrintLine("Nb of bootstrapped data sets : \t\t", Format("%d", bootstraps));
   PrintLine("Compute approximate likelihood ratio test : \t",
-            kTests[bootstraps > 0 ? kNoSupport : options.alrt_kind]);
+            kSupportTests[bootstraps > 0 ? kNoSupport : options.alrt_kind].inReport);
 }
 
 void PrintFrequencyLine(const Subst_Model& model) {

@@ -13,8 +13,9 @@ struct Phylo_Node;
 
 struct Seq_Record {
   std::string name;
-  std::string state;                    // the characters, in upper case
-  std::vector<std::uint8_t> is_ambigu;  // by character; empty in sequences as read
+  std::string state;  // the characters, in upper case
+  // By character; empty in sequences as read. No run reads it.
+  std::vector<std::uint8_t> is_ambigu;
 };
 
 // An alignment as the sites that differ, each with the number of times that it occurs.
@@ -23,7 +24,7 @@ struct Compressed_Align {
   std::array<double, 20> base_freqs{};
   std::vector<int> invar;            // the state that all taxa can share, or -1
   std::vector<int> wght;             // sites with the pattern
-  std::vector<std::uint8_t> ambigu;  // some taxon's character is ambiguous
+  std::vector<std::uint8_t> ambigu;  // some taxon's character is ambiguous; no run reads it
   double obs_pinvar = 0.0;           // share of the sites that are invariant
   int n_taxa = 0;
   int n_patterns = 0;

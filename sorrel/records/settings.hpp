@@ -42,12 +42,14 @@ enum Model_Code {
 
 enum Start_Tree_Kind { kStartBioNJ = 0, kStartParsimony = 1, kStartUserTree = 2 };
 enum Search_Kind { kSearchNNI = 0, kSearchSPR = 1, kSearchBest = 2 };
+// Each has a row in `kSupportTests`.
 enum Support_Test_Kind {
   kNoSupport = 0,
   kAlrtStatistic = 1,
   kChi2Support = 2,
-  kMinSupport = 3,  // the smaller of the SH-like and the Chi2-based support
+  kMinSupport = 3,
   kSHSupport = 4,
+  kSupportTestCount
 };
 
 inline constexpr double kMinLength = 1e-10;  // of a branch or a distance
@@ -105,7 +107,7 @@ struct Optim_Settings {
 struct Eigen_Work {
   int dim = 0;
   std::vector<double> eigenvalues;  // lambda, the largest (0) first
-  std::vector<double> eigval_re;    // exp(lambda)
+  std::vector<double> eigval_re;    // exp(lambda); no run reads it
   std::vector<double> rvec_re;      // U
   std::vector<double> lvec;         // U^-1
 };
@@ -139,7 +141,6 @@ struct Subst_Model {
   int n_rate_classes = 4;
   bool invar = false;  // there is a class of invariable sites
   int n_states = 4;
-  int n_sites = 0;
   int step = 1;  // characters per state
   int n_taxa = 0;
   int n_boot = 0;
@@ -156,17 +157,20 @@ struct Subst_Model {
   double lambda = 1.0;  // purine to pyrimidine transitions
   double alpha = 1.0;
   double pinvar = 0.0;
+  std::array<double, 6> gtr_rates{};                           // relative to GT
+  std::array<double, 6> gtr_rates_unscaled{1, 1, 1, 1, 1, 1};  // by rate parameter
+  std::vector<double> pair_pmat;
+  std::array<double, 4> user_freqs{-1.0, -1.0, -1.0, -1.0};
+  std::vector<double> qmat;
+  std::vector<double> rateFile;  // exchangeabilities and frequencies that the user gave
+
+  // Part of the record, but no run reads them.
+  int n_sites = 0;
+  double mean_rate = 0.0;  // of `qmat` before it was scaled
   double saved_alpha = 0.0;
   double saved_kappa = 0.0;
   double saved_lambda = 0.0;
   double saved_pinvar = 0.0;
-  std::array<double, 6> gtr_rates{};                           // relative to GT
-  std::array<double, 6> gtr_rates_unscaled{1, 1, 1, 1, 1, 1};  // by rate parameter
-  std::vector<double> pair_pmat;
-  double mean_rate = 0.0;
-  std::array<double, 4> user_freqs{-1.0, -1.0, -1.0, -1.0};
-  std::vector<double> qmat;
-  std::vector<double> rateFile;  // exchangeabilities and frequencies that the user gave
 
   // Rates of single edges, used by the toolbox alone.
   int n_br_rate_classes = 0;

@@ -139,7 +139,7 @@ struct Spr_Candidate {
   double lnL = kUnsetLnL;
   int path_depth = 0;  // 1: the target is next to the old place
   int pars = 100000;
-  int target_distance = 0;
+  int target_distance = 0;  // `topo_dist` of the target; no run reads it
 };
 
 // The likelihood of every pattern as a function of the length of one edge: a sum over rate classes

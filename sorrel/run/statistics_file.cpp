@@ -5,6 +5,7 @@
 #include "common/format.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/models/model_setup.hpp"
+#include "sorrel/search/branch_supports.hpp"
 #include "sorrel/trees/progress.hpp"
 
 namespace sorrel {
@@ -116,11 +117,7 @@ std::string RateMatrixLines(Subst_Model& model) {
 }
 
 std::string ClosingLines(Support_Test_Kind kind, int seconds) {
-  std::string text;
-  if (kind == kAlrtStatistic) text += ". aLRT statistics to test branches";
-  if (kind == kChi2Support) {
-    text += ". aLRT branch supports (cubic approximation, mixture of Chi2s distribution)";
-  }
+  std::string text = kSupportTests[kind].inStatistics;
   text += Format("\n\n. Time used %dh%dm%ds\n", seconds / 3600, seconds / 60 % 60, seconds % 60);
   text += Format("\n\n. %d seconds\n", seconds);
   const std::string rule = " " + std::string(96, 'o') + "\n";

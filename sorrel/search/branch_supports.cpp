@@ -43,28 +43,17 @@ double Lead(std::array<double, 3> sums) {
   return sums[2] - sums[1];
 }
 
-bool NeedsSH(Support_Test_Kind kind) { return kind == kMinSupport || kind == kSHSupport; }
+double Itself(double statistic) { return statistic; }
 
-// What is known without the SH-like support.
-double SupportOf(Support_Test_Kind kind, double statistic) {
-  switch (kind) {
-    case kAlrtStatistic:
-      return statistic;
-    case kChi2Support:
-    case kMinSupport:
-      return Statistics_To_Probabilities(statistic);
-    default:
-      return 1.0;
-  }
-}
-
+// What is known without the sites.
 void Compute_Likelihood_Ratio_Test(Phylo_Edge& e, Support_Test_Kind kind) {
   const Nni_Record& record = e.nni;
   e.alrt_support = 0.0;
   e.alrt_statistic = -1.0;
   if (record.lk0 > std::max(record.lk1, record.lk2)) {
     e.alrt_statistic = 2.0 * (record.lk0 - std::max(record.lk1, record.lk2));
-    e.alrt_support = SupportOf(kind, e.alrt_statistic);
+    const auto ofStatistic = kSupportTests[kind].ofStatistic;
+    e.alrt_support = ofStatistic == nullptr ? 1.0 : ofStatistic(e.alrt_statistic);
   } else if (record.lk1 != record.lk2 && kind != kAlrtStatistic) {
     e.alrt_statistic = 0.0;  // a rearrangement is better
   }
@@ -163,8 +152,42 @@ std::vector<double> Statistics_To_SH(const std::vector<PatternGains>& edges,
   return supports;
 }
 
+constexpr std::array<SupportTest, kSupportTestCount> kSupportTests = std::to_array<SupportTest>(
+    {{.ofStatistic = nullptr,
+      .ofSites = nullptr,
+      .inMenu = "no",
+      .inReport = "no",
+      .inStatistics = "",
+      .inHelp = "neither approximate likelihood ratio test nor bootstrap values are computed"},
+     {.ofStatistic = Itself,
+      .ofSites = nullptr,
+      .inMenu = "yes / aLRT statistics",
+      .inReport = "yes (aLRT statistics)",
+      .inStatistics = ". aLRT statistics to test branches",
+      .inHelp = "approximate likelihood ratio test returning aLRT statistics"},
+     {.ofStatistic = Statistics_To_Probabilities,
+      .ofSites = nullptr,
+      .inMenu = "yes / Chi2-based supports",
+      .inReport = "yes (Chi2-based parametric branch supports)",
+      .inStatistics = ". aLRT branch supports (cubic approximation, mixture of Chi2s distribution)",
+      .inHelp =
+          "approximate likelihood ratio test returning Chi2-based parametric branch supports"},
+     {.ofStatistic = Statistics_To_Probabilities,
+      .ofSites = Statistics_To_SH,
+      .inMenu = "yes / min of SH-like & Chi2-based supports",
+      .inReport = "yes (Minimum of SH-like and Chi2-based branch supports)",
+      .inStatistics = "",
+      .inHelp = nullptr},
+     {.ofStatistic = nullptr,
+      .ofSites = Statistics_To_SH,
+      .inMenu = "yes / SH-like supports",
+      .inReport = "yes (SH-like branch supports)",
+      .inStatistics = "",
+      .inHelp = "SH-like branch supports alone"}});
+
 void aLRT(Phylo_Tree& tree) {
   const Support_Test_Kind kind = tree.options->alrt_kind;
+  const auto ofSites = kSupportTests[kind].ofSites;
   tree.print_alrt_val = true;
   Lk(tree, kBothSides);
   std::vector<Phylo_Edge*> tested;
@@ -173,15 +196,16 @@ void aLRT(Phylo_Tree& tree) {
     if (edge.rght->is_tip) continue;
     NNI_Neigh_BL(&edge, tree, true);
     Compute_Likelihood_Ratio_Test(edge, kind);
-    if (edge.alrt_support == 0.0 || !NeedsSH(kind)) continue;
+    if (edge.alrt_support == 0.0 || ofSites == nullptr) continue;
     tested.push_back(&edge);
     gains.push_back(GainsOfAlternatives(tree));
   }
-  const std::vector<double> supports = Statistics_To_SH(gains, *tree.data);
+  tree.topo_locked = true;
+  if (ofSites == nullptr) return;
+  const std::vector<double> supports = ofSites(gains, *tree.data);
   for (std::size_t i = 0; i < tested.size(); ++i) {
     tested[i]->alrt_support = std::min(tested[i]->alrt_support, supports[i]);
   }
-  tree.topo_locked = true;
 }
 
 }  // namespace sorrel

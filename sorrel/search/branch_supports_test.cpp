@@ -56,14 +56,14 @@ TEST(AlrtTest, TellsSupportedEdgesFromOthers) {
   const std::string one(40, 'A');
   const std::string two(40, 'C');
   const std::string rest(60, 'G');
-  for (const Support_Test_Kind kind : {kAlrtStatistic, kChi2Support, kMinSupport, kSHSupport}) {
+  for (int kind = kAlrtStatistic; kind < kSupportTestCount; ++kind) {
     Analysis analysis = MakeAnalysis({{"a", one + rest, {}},
                                       {"b", one + rest, {}},
                                       {"c", two + rest, {}},
                                       {"d", two + rest, {}},
                                       {"e", two + rest, {}}},
                                      kJC69, 1);
-    analysis.options->alrt_kind = kind;
+    analysis.options->alrt_kind = static_cast<Support_Test_Kind>(kind);
     const auto tree = TreeFor(analysis, "(a:0.1,b:0.1,(c:0.1,(d:0.1,e:0.1):0.1):0.5)");
     Round_Optimize(*tree, 100);
     aLRT(*tree);

@@ -46,9 +46,9 @@ bool AreClose(const Fit& a, const Fit& b) {
   });
 }
 
-// From there the exchangeabilities of a rich model may go to other places than through the models
-// that only tell transitions from transversions.
-// With rates among sites the fit without them is there to start from.
+// Whether a rich model starts with equal exchangeabilities. From there they may go to other places
+// than through the models that only tell transitions from transversions, so it is worth a whole
+// fit. With rates among sites, the fit without them is such a start already.
 bool HasManyEqualRates(const Subst_Model& model) {
   if (model.n_diff_rates < 4 || model.n_rate_classes > 1 || model.invar) return false;
   const auto rates = std::span(model.gtr_rates_unscaled).first(model.n_diff_rates);

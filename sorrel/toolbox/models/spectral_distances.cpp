@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "sorrel/models/model_setup.hpp"
-#include "sorrel/numerics/linear_algebra.hpp"
 #include "sorrel/toolbox/numerics/eigen.hpp"
+#include "sorrel/toolbox/numerics/linear_algebra.hpp"
 #include "sorrel/toolbox/numerics/small_matrices.hpp"
 
 namespace sorrel {

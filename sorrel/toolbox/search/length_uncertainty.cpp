@@ -7,8 +7,8 @@
 #include "sorrel/base/random.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
-#include "sorrel/numerics/linear_algebra.hpp"
 #include "sorrel/search/parameter_optimisation.hpp"
+#include "sorrel/toolbox/numerics/linear_algebra.hpp"
 #include "sorrel/trees/rearrangements.hpp"
 
 namespace sorrel {

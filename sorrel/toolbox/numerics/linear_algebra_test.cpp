@@ -1,4 +1,4 @@
-#include "sorrel/numerics/linear_algebra.hpp"
+#include "sorrel/toolbox/numerics/linear_algebra.hpp"
 
 #include <vector>
 
