@@ -86,7 +86,7 @@ void RemoveUnfinished(const std::string& path) {
   for (fs::directory_iterator entry(target.parent_path(), ignored), end; entry != end;
        entry.increment(ignored)) {
     const std::string name = entry->path().filename().string();
-    if (name.starts_with(start) && IsNumber(std::string_view(name).substr(start.size()))) {
+    if (name.starts_with(start) && IsNumber(name.substr(start.size()))) {
       unfinished.push_back(entry->path());
     }
   }

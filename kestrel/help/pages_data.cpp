@@ -4,9 +4,10 @@
 
 namespace kestrel {
 
-std::span<const HelpPage> DataPages() {
-  static constexpr auto kPages = std::to_array<HelpPage>({
-      {"Begin", R"(
+namespace {
+
+constexpr auto kPages = std::to_array<HelpPage>({
+    {"Begin", R"(
 This command opens a block in a file. Kestrel reads data, characters, taxa and trees blocks and
 blocks of its own; it skips all others up to their end. The format is
 
@@ -34,7 +35,7 @@ A Kestrel block holds any commands that can be given at the prompt:
 >    charset 3rd_pos = 3-720\3;
 > end;
 )"},
-      {"Calibrate", R"(
+    {"Calibrate", R"(
 This command dates a terminal or an interior node of clock trees. An interior node is named by a
 constraint, which must be defined first. The format is
 
@@ -54,7 +55,7 @@ among those of 'prset topologypr=constraints'. For example,
 
 > calibrate fossil = fixed(12.5) apes = uniform(20,30);
 )"},
-      {"Charset", R"(
+    {"Charset", R"(
 This command defines a character set: a name for a group of characters, which can be used
 wherever a list of characters is expected. The format is
 
@@ -65,7 +66,7 @@ takes every n-th character of a range. For example, the third codon positions ar
 
 > charset 3rd_pos = 3-.\3;
 )"},
-      {"Charstat", R"(
+    {"Charstat", R"(
 This command shows the status of all characters: their type, whether they are included, their
 division and their ordering. The format is
 
@@ -74,7 +75,7 @@ division and their ordering. The format is
 The listing stops every 100 characters until the return key is hit, unless autoclose is on (see
 'help set').
 )"},
-      {"Constraint", R"(
+    {"Constraint", R"(
 This command defines a topology constraint. The format is
 
 > constraint <name> [hard|negative|partial] = <taxon list> [:<taxon list>]
@@ -93,7 +94,7 @@ For example,
 Taxa can be given by name, number or taxset. Constraints take effect only when they are chosen,
 as in 'prset topologypr=constraints(apes,backbone)'.
 )"},
-      {"Ctype", R"(
+    {"Ctype", R"(
 This command sets the ordering of standard characters. The format is
 
 > ctype <ordering>:<characters>
@@ -106,7 +107,7 @@ For example,
 
 > ctype ordered: 2-5 9;
 )"},
-      {"Databreaks", R"(
+    {"Databreaks", R"(
 This command tells where neighbouring characters of the matrix are not neighbours in the genome.
 The rates of characters on either side of a break are independent under the autocorrelated gamma
 model ('lset rates=adgamma'). The format is
@@ -115,14 +116,14 @@ model ('lset rates=adgamma'). The format is
 
 where each number is the last character before a break.
 )"},
-      {"Delete", R"(
+    {"Delete", R"(
 This command removes taxa from the analysis; the data stay in memory. The format is
 
 > delete <name and/or number and/or taxset> ...
 
 'delete all' removes every taxon. Use 'restore' to bring taxa back.
 )"},
-      {"Dimensions", R"(
+    {"Dimensions", R"(
 This command is part of a data, characters or taxa block. It gives the size of the matrix. The
 format is
 
@@ -131,15 +132,15 @@ format is
 = Ntax: Number of taxa.
 = Nchar: Number of characters.
 )"},
-      {"End", R"(
+    {"End", R"(
 This command ends a block. The format is
 
 > end;
 )"},
-      {"Endblock", R"(
+    {"Endblock", R"(
 This is an older form of 'end', which ends a block.
 )"},
-      {"Exclude", R"(
+    {"Exclude", R"(
 This command excludes characters from the analysis. The formats are
 
 > exclude <number> <number> <number>
@@ -149,7 +150,7 @@ This command excludes characters from the analysis. The formats are
 A backslash behind a range takes every n-th character, as in 'exclude 2-.\3'; 'exclude all'
 excludes everything. Use 'include' to bring characters back.
 )"},
-      {"Format", R"(
+    {"Format", R"(
 This command is part of a data or characters block. It describes the characters of the matrix.
 The format is
 
@@ -170,7 +171,7 @@ mixed matrix tells the type of each stretch of characters:
 
 > format datatype=mixed(dna:1-800,standard:801-830) interleave=yes;
 )"},
-      {"Include", R"(
+    {"Include", R"(
 This command includes characters that were excluded before. The formats are
 
 > include <number> <number> <number>
@@ -179,7 +180,7 @@ This command includes characters that were excluded before. The formats are
 
 'include all' includes everything.
 )"},
-      {"Matrix", R"(
+    {"Matrix", R"(
 This command is part of a data or characters block. It holds the data: a row for each taxon, with
 its name and then its characters. Names must not contain blanks. For example,
 
@@ -201,7 +202,7 @@ In an interleaved matrix the rows come in blocks, with the taxa in the same orde
 In a matrix of mixed data the characters of all types follow each other in a row. An entry with
 several possible states stands in braces or parentheses, as in {AG}.
 )"},
-      {"Outgroup", R"(
+    {"Outgroup", R"(
 This command chooses the outgroup, at which unrooted trees are rooted when they are printed. The
 format is
 
@@ -209,7 +210,7 @@ format is
 
 The first taxon is the outgroup until another one is chosen.
 )"},
-      {"Pairs", R"(
+    {"Pairs", R"(
 This command defines pairs of nucleotides, such as those in the stems of ribosomal RNA, for the
 doublet model ('lset nucmodel=doublet'). The format is
 
@@ -219,7 +220,7 @@ where the numbers are those of the characters. For example,
 
 > pairs 30:56, 31:55, 32:54;
 )"},
-      {"Partition", R"(
+    {"Partition", R"(
 This command defines a partition of the characters into divisions, which can have models of their
 own. The format is
 
@@ -231,14 +232,14 @@ Every character must be in one division. For example, with the charsets of 'help
 
 The partition is not used before it is chosen with 'set partition=by_codon'.
 )"},
-      {"Restore", R"(
+    {"Restore", R"(
 This command brings deleted taxa back into the analysis. The format is
 
 > restore <name and/or number and/or taxset> ...
 
 'restore all' restores every taxon.
 )"},
-      {"Speciespartition", R"(
+    {"Speciespartition", R"(
 This command defines a partition of the tips into species, for analyses of a species tree. The
 format is
 
@@ -250,13 +251,13 @@ Every taxon must be in one species. For example,
 
 The partition is not used before it is chosen with 'set speciespartition=by_bird'.
 )"},
-      {"Taxastat", R"(
+    {"Taxastat", R"(
 This command shows the status of all taxa: whether they are deleted, and which one is the
 outgroup. The format is
 
 > taxastat
 )"},
-      {"Taxlabels", R"(
+    {"Taxlabels", R"(
 This command is part of a taxa block. It defines the names of the taxa, in the order in which the
 other blocks number them:
 
@@ -265,13 +266,13 @@ other blocks number them:
 >    taxlabels wren finch tit;
 > end;
 )"},
-      {"Taxset", R"(
+    {"Taxset", R"(
 This command defines a taxon set: a name for a group of taxa, which can be used in the lists of
 taxa of constraint, delete, restore and further taxsets, but not in speciespartition. The format is
 
 > taxset <name> = <taxon names or numbers>
 )"},
-      {"Translate", R"(
+    {"Translate", R"(
 This command is part of a trees block. It defines other names for the taxa, usually numbers, which
 the trees of the block then use. The format is
 
@@ -280,7 +281,7 @@ the trees of the block then use. The format is
 >    2 finch,
 >    3 tit;
 )"},
-      {"Tree", R"(
+    {"Tree", R"(
 This command is part of a trees block. It defines a tree in Newick format: neighbours stand
 between parentheses, separated by commas, and a branch length may follow behind a colon:
 
@@ -290,15 +291,17 @@ A tree with three branches at its base is unrooted; a rooted tree has two. The t
 start values (see 'help startvals'), and a topology or branch lengths can be fixed to them (see
 'help prset').
 )"},
-      {"Usertree", R"(
+    {"Usertree", R"(
 This is the older way to define a single tree. The format is
 
 > usertree = <tree in Newick format>
 
 Use the tree command of a trees block instead.
 )"},
-  });
-  return kPages;
-}
+});
+
+}  // namespace
+
+std::span<const HelpPage> DataPages() { return kPages; }
 
 }  // namespace kestrel

@@ -4,21 +4,22 @@
 
 namespace kestrel {
 
-std::span<const HelpPage> GeneralPages() {
-  static constexpr auto kPages = std::to_array<HelpPage>({
-      {"About", "\nThis command provides some general information about the program.\n"},
-      {"Acknowledgments", "\nThis command shows the authors' acknowledgments.\n"},
-      {"Citations", R"(
+namespace {
+
+constexpr auto kPages = std::to_array<HelpPage>({
+    {"About", "\nThis command provides some general information about the program.\n"},
+    {"Acknowledgments", "\nThis command shows the authors' acknowledgments.\n"},
+    {"Citations", R"(
 This command shows a thorough list of citations you may consider using
 when publishing the results of a Kestrel analysis.
 )"},
-      {"Disclaimer", R"(
+    {"Disclaimer", R"(
 This command shows the disclaimer of the program. In short, it says that the program comes without
 any warranty, and that its authors cannot be held responsible for any damage that the program, or
 what you do with it, may cause to your computer, to your data or to the conclusions that you draw
 from your results.
 )"},
-      {"Execute", R"(
+    {"Execute", R"(
 This command executes a file: its data blocks are read, and the commands of its Kestrel blocks are
 carried out. The format is
 
@@ -27,13 +28,13 @@ carried out. The format is
 The name is relative to the working directory (see 'help set'). A name with blanks stands between
 double quotes.
 )"},
-      {"Help", R"(
+    {"Help", R"(
 This command lists all commands, or describes one of them. The formats are
 
 > help
 > help <command>
 )"},
-      {"Log", R"(
+    {"Log", R"(
 This command writes everything that appears on the screen into a file as well. The format is
 
 > log start/stop filename=<name> append/replace
@@ -42,18 +43,18 @@ This command writes everything that appears on the screen into a file as well. T
 = Append/Replace: What to do with an existing file of that name: write behind its end, or replace
 it.
 )"},
-      {"Manual", R"(
+    {"Manual", R"(
 This command writes the description of all commands, with their present settings, into a text
 file. An existing file is never replaced. The format is
 
 > manual filename=<name>
 )"},
-      {"Quit", R"(
+    {"Quit", R"(
 This command ends the program. The format is
 
 > quit
 )"},
-      {"Set", R"(
+    {"Set", R"(
 This command sets general conditions of the program. The format is
 
 > set <parameter>=<value> ... <parameter>=<value>
@@ -79,18 +80,20 @@ to 'no', new results are written behind their end.
 = Beaglesse: Whether BEAGLE uses vector instructions.
 = Beagleopenmp: Whether BEAGLE uses OpenMP threads.
 )"},
-      {"Showbeagle", "\nThis command shows available BEAGLE resources.\n"},
-      {"Showmatrix", "\nThis command shows the character matrix currently in memory.\n"},
-      {"Showmcmctrees", R"(
+    {"Showbeagle", "\nThis command shows available BEAGLE resources.\n"},
+    {"Showmatrix", "\nThis command shows the character matrix currently in memory.\n"},
+    {"Showmcmctrees", R"(
 This command shows the current tree of every chain. These are the trees that the next analysis
 starts from, unless 'mcmcp starttree' says otherwise.
 )"},
-      {"Showusertrees", R"(
+    {"Showusertrees", R"(
 This command shows the trees that were read from trees blocks.
 )"},
-      {"Version", "\nThis command shows the release version of the program.\n"},
-  });
-  return kPages;
-}
+    {"Version", "\nThis command shows the release version of the program.\n"},
+});
+
+}  // namespace
+
+std::span<const HelpPage> GeneralPages() { return kPages; }
 
 }  // namespace kestrel

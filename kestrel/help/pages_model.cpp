@@ -33,11 +33,8 @@ constexpr std::string_view kSharedParameters = R"(
 = Igrbranchlens: Branch lengths of the IGR relaxed clock
 )";
 
-}  // namespace
-
-std::span<const HelpPage> ModelPages() {
-  static constexpr auto kPages = std::to_array<HelpPage>({
-      {"Link", R"(
+constexpr auto kPages = std::to_array<HelpPage>({
+    {"Link", R"(
 This command makes divisions of the data share a parameter. The format is
 
 > link <parameter name> = (<all> or <partition list>)
@@ -46,8 +43,8 @@ For example, after 'unlink shape=(all)' each division has a shape parameter of i
 shape=(1,2)' lets the first two share one again. Only divisions with equal models and priors can
 share a parameter. The parameters are:
 )",
-       kSharedParameters},
-      {"Lset", R"(
+     kSharedParameters},
+    {"Lset", R"(
 This command sets the model of evolution of the data. The format is
 
 > lset <parameter>=<option> ... <parameter>=<option>
@@ -83,7 +80,7 @@ they are equal. The results stay the same.
 available.
 = Gibbsfreq: Number of generations between two such samples.
 )"},
-      {"Propset", R"(
+    {"Propset", R"(
 This command sets how often a proposal is chosen, and how bold it is. The formats are
 
 > propset  <move_name>$<tuning-parameter>=<value>
@@ -94,7 +91,7 @@ This command sets how often a proposal is chosen, and how bold it is. The format
 
 > propset ExtSPR(Tau,V)$prob=20 NNI(Tau,V)$prob(1,2)=0;
 )"},
-      {"Prset", R"(
+    {"Prset", R"(
 This command sets the priors of the model's parameters. The format is
 
 > prset <parameter>=<option> ... <parameter>=<option>
@@ -165,7 +162,7 @@ uniform(<min>,<max>).
 = Bmvarpr: Not in use.
 = Ibrvarpr: Not in use.
 )"},
-      {"Report", R"(
+    {"Report", R"(
 This command sets how parameters are written into the sample files, and what is sampled beside
 them. The format is
 
@@ -182,12 +179,12 @@ shares (dirichlet).
 = Possel: Whether the probability of positive selection is sampled for each codon (Yes/No).
 = Siteomega: Whether the nonsynonymous/synonymous rate ratio of each codon is sampled (Yes/No).
 )"},
-      {"Showmodel", R"(
+    {"Showmodel", R"(
 This command shows the present model of each division. The format is
 
 > showmodel
 )"},
-      {"Showmoves", R"(
+    {"Showmoves", R"(
 This command shows the proposals that the next analysis will use, with their probabilities and
 tuning parameters. The formats are
 
@@ -196,13 +193,13 @@ tuning parameters. The formats are
 
 = Allavailable: If set to 'yes', proposals that are switched off are shown too.
 )"},
-      {"Showparams", R"(
+    {"Showparams", R"(
 This command shows the parameters of the present model, with their priors, their proposals and
 their start values. The format is
 
 > showparams
 )"},
-      {"Startvals", R"(
+    {"Startvals", R"(
 This command sets start values of parameters. The formats are
 
 > startvals <param>=(<value_1>,<value_2>,...,<value_n>)
@@ -214,7 +211,7 @@ from a trees block. Without run and chain, the value is set for all chains. For 
 
 > startvals alpha=(0.5) tau(1,1)=mytree;
 )"},
-      {"Unlink", R"(
+    {"Unlink", R"(
 This command gives divisions of the data a parameter of their own. The format is
 
 > unlink <parameter name> = (<all> or <partition list>)
@@ -222,9 +219,11 @@ This command gives divisions of the data a parameter of their own. The format is
 For example, 'unlink statefreq=(all) shape=(all)' gives every division state frequencies and a
 shape parameter of its own. The parameters are:
 )",
-       kSharedParameters},
-  });
-  return kPages;
-}
+     kSharedParameters},
+});
+
+}  // namespace
+
+std::span<const HelpPage> ModelPages() { return kPages; }
 
 }  // namespace kestrel

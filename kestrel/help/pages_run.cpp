@@ -59,11 +59,8 @@ generations of both. The data, the model and the reports must be as they were.
 = Swapseed: No longer set here: use 'set swapseed'.
 )";
 
-}  // namespace
-
-std::span<const HelpPage> RunPages() {
-  static constexpr auto kPages = std::to_array<HelpPage>({
-      {"Comparetree", R"(
+constexpr auto kPages = std::to_array<HelpPage>({
+    {"Comparetree", R"(
 This command compares the trees of two tree files, for example of two analyses of the same data. It
 plots the frequencies of all splits in one file against those in the other, and the distances
 between the trees along both files. The format is
@@ -74,8 +71,8 @@ between the trees along both files. The format is
 = Filename2: The second tree file.
 = Outputname: Name of the output files, to which '.pairs' and '.dists' are added.
 = Minpartfreq: Splits are shown if they have this frequency in at least one file.)",
-       kBurninOptions},
-      {"Mcmc", R"(
+     kBurninOptions},
+    {"Mcmc", R"(
 This command starts the analysis: Markov chain Monte Carlo sampling of trees and model parameters.
 The format is
 
@@ -84,12 +81,12 @@ The format is
 The program samples parameters into files that end in '.p' and trees into files that end in '.t',
 which 'sump' and 'sumt' summarize. The options are:
 )",
-       kRunOptions},
-      {"Mcmcp", R"(
+     kRunOptions},
+    {"Mcmcp", R"(
 This command sets the parameters of the analysis without starting it. The options are those of
 'mcmc'; see 'help mcmc'.
 )"},
-      {"Plot", R"(
+    {"Plot", R"(
 This command plots parameters of a '.p' file against the generation. The format is
 
 > plot filename=<file> parameter=<name>
@@ -98,8 +95,8 @@ This command plots parameters of a '.p' file against the generation. The format 
 = Parameter: Name of the parameter, as in the first line of the file.
 = Match: Which parameters are plotted: the one of that name (perfect), those whose names begin so
 (consistentwith), or all.)",
-       kBurninOptions},
-      {"Ss", R"(
+     kBurninOptions},
+    {"Ss", R"(
 This command estimates the marginal likelihood of the model by stepping-stone sampling: the
 analysis goes in steps from the posterior to the prior. The difference between the marginal
 likelihoods of two models tells how much the data favour one of them. The format is
@@ -115,12 +112,12 @@ a step.
 = Nsteps: Number of steps.
 = FromPrior: Whether the steps lead from the prior to the posterior instead.
 )"},
-      {"Ssp", R"(
+    {"Ssp", R"(
 This command sets the parameters of stepping-stone sampling without starting the analysis. For a
 description of the parameters, see the help
 menu for Ss.
 )"},
-      {"Sump", R"(
+    {"Sump", R"(
 This command summarizes the parameters sampled in '.p' files: their means, intervals and convergence
 diagnostics, the probabilities of models, and estimates of the marginal likelihood. The format is
 
@@ -133,8 +130,8 @@ diagnostics, the probabilities of models, and estimates of the marginal likeliho
 = Hpd: Whether intervals are as short as possible (highest posterior density) or leave out as much on
 either side.
 = Minprob: Models are listed if they are more probable.)",
-       kBurninOptions},
-      {"Sumss", R"(
+     kBurninOptions},
+    {"Sumss", R"(
 This command summarizes the samples of a stepping-stone analysis, with other burn-ins if you like. The
 format is
 
@@ -147,8 +144,8 @@ format is
 = Discardfrac: Fraction of the step that is left out of its plot.
 = Smoothing: How many neighbours on either side the plot of all steps is averaged over.
 = Askmore: Whether the command offers further plots at the end.)",
-       kBurninOptions},
-      {"Sumt", R"(
+     kBurninOptions},
+    {"Sumt", R"(
 This command summarizes the trees sampled in '.t' files: the frequencies of splits, branch lengths and
 node ages with their convergence diagnostics, a consensus tree, and the probabilities of trees. The
 format is
@@ -175,9 +172,11 @@ format (simple).
 = Ordertaxa: Whether the taxa of the trees are put in order.
 = Hpd: Whether intervals are as short as possible (highest posterior density) or leave out as much on
 either side.)",
-       kBurninOptions},
-  });
-  return kPages;
-}
+     kBurninOptions},
+});
+
+}  // namespace
+
+std::span<const HelpPage> RunPages() { return kPages; }
 
 }  // namespace kestrel
