@@ -80,8 +80,8 @@ void DefineBrlens(Param& param) {
 // The first division stands for the parameter. One under parsimony knows neither population sizes
 // nor a clock rate.
 void DefineSpeciesTree(Param& param) {
-  std::ranges::stable_partition(param.relParts,
-                                [](int division) { return !modelSettings[division].parsModelId; });
+  std::stable_partition(param.relParts.begin(), param.relParts.end(),
+                        [](int division) { return !modelSettings[division].parsModelId; });
   param.paramId = kSpeciesTree;
   param.printParam = YES;
 }

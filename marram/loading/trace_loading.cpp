@@ -42,7 +42,7 @@ std::optional<std::vector<int>> FetchNumbers(const AbifHandle& file, std::string
 std::string FetchText(const AbifHandle& file, std::string_view name, std::uint32_t number) {
   const auto tag = get_abi_tag(file, create_tag_name(name), number);
   if (!tag) return "";
-  const std::string text(tag->Text());
+  std::string text(tag->Text());
   if (tag->elementType != kAbifPascalText || text.empty()) return text;
   return text.substr(1, static_cast<unsigned char>(text[0]));
 }

@@ -12,8 +12,9 @@ constexpr char kLastByte = '\xff';
 constexpr char kStandIn = '\x01';
 
 std::string InCapitals(std::string word) {
-  std::ranges::transform(word, word.begin(),
-                         [](char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; });
+  std::ranges::transform(word, word.begin(), [](char c) {
+    return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+  });
   return word;
 }
 

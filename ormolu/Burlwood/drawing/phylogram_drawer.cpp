@@ -112,7 +112,7 @@ void PhylogramDrawer::DrawTimeAxis(const Scale& scale) {
 }
 
 void PhylogramDrawer::DrawUnit(const Scale& scale) {
-  const double y = top + height + scalebar_space / 2;
+  const double y = top + height + 0.5 * scalebar_space;
   const point end{left + scale.pixels, y};
   DrawLine({left, y}, end);
   DrawText(end, scale.LabelOf(scale.unit));
