@@ -94,22 +94,4 @@ void determineFullTraversal(nodeptr p, treeInstance& tr) {
   }
 }
 
-void ListChangedTraversal(nodeptr p, const std::vector<std::uint8_t>& hasChanged,
-                          treeInstance& tr) {
-  assert(!tr.multiGene && isTip(p->number, tr.mxtips));
-  SetBranch(p, p->back, tr.td[0]);
-  std::vector<std::uint8_t> isNew(tr.nodep.size());  // by node, whether its subtree has changed
-  const treeNode* const first = tr.storage.nodes.data();
-  WalkSubtree(
-      SharedTree(), p->back, tr.mxtips, [](nodeptr) { return true; },
-      [&](nodeptr q) {
-        for (const nodeptr below : {q->next, q->next->next}) {
-          if (hasChanged[below - first] || isNew[below->back->number]) isNew[q->number] = 1;
-        }
-        if (q->x && !isNew[q->number]) return;
-        getxnode(q);
-        AppendUpdate(q, q->next->back, q->next->next->back, AllSets(tr.td[0]), tr.mxtips, tr.td[0]);
-      });
-}
-
 }  // namespace tarpan

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "tarpan/records/tree_records.hpp"
 
 namespace tarpan {
@@ -27,10 +24,5 @@ void ListBranchMulti(nodeptr p, nodeptr q, treeInstance& tr, int model);
 // the tip p, and the tip's branch as entry 0. With trees of genes each gets its list, from its own
 // first tip.
 void determineFullTraversal(nodeptr p, treeInstance& tr);
-
-// The same where vectors are only out of date because some branches have changed: leaves out those
-// that look towards p and have no such branch behind them. `hasChanged` marks both ends of these
-// branches, by their places among the records. Not with trees of genes.
-void ListChangedTraversal(nodeptr p, const std::vector<std::uint8_t>& hasChanged, treeInstance& tr);
 
 }  // namespace tarpan

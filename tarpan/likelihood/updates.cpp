@@ -142,11 +142,6 @@ void onlyInitrav(treeInstance& tr, nodeptr p) {
   RunUpdates(tr);
 }
 
-void UpdateChanged(treeInstance& tr, nodeptr p, const std::vector<std::uint8_t>& hasChanged) {
-  ListChangedTraversal(p, hasChanged, tr);
-  RunUpdates(tr);
-}
-
 void ShareWithFreeThreads(treeInstance& tr) {
   if (!tr.threads.TakeInThreads()) return;
   DealOutPatterns(tr);

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "tarpan/records/tree_records.hpp"
 
 namespace tarpan {
@@ -18,10 +15,6 @@ void newviewGenericMulti(treeInstance& tr, nodeptr p, int model);
 
 // Computes every vector of the tree anew, all looking towards the tip p.
 void onlyInitrav(treeInstance& tr, nodeptr p);
-
-// The same after a change of some branches, when the vectors were valid before: computes only those
-// that aren't any more or look elsewhere. `hasChanged` is as in ListChangedTraversal.
-void UpdateChanged(treeInstance& tr, nodeptr p, const std::vector<std::uint8_t>& hasChanged);
 
 // Lets threads that have become free take part in the jobs for this tree. Its vectors have to be
 // valid, and they are so afterwards.
