@@ -182,7 +182,7 @@ void LowerUpperMedian(std::span<KesFlt> values, KesFlt& lower, KesFlt& upper, Ke
 void LowerUpperMedianHPD(std::span<KesFlt> values, KesFlt& lower, KesFlt& upper, KesFlt& median) {
   SortKesFlt(values);
   const std::size_t n = values.size();
-  const std::size_t width = static_cast<std::size_t>(0.95 * static_cast<KesFlt>(n) + 0.5);
+  const std::size_t width = std::lround(0.95 * static_cast<KesFlt>(n));
   std::size_t best = 0;
   for (std::size_t i = 1; i + width <= n; ++i) {
     if (values[i + width - 1] - values[i] < values[best + width - 1] - values[best]) best = i;

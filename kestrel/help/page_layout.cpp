@@ -83,7 +83,7 @@ class PageText {
     std::size_t start = 0;
     while (start <= filled.size()) {
       const std::size_t end = std::min(filled.find('\n', start), filled.size());
-      page_ += TextLine(std::string_view(filled).substr(start, end - start));
+      page_ += TextLine(filled.substr(start, end - start));
       start = end + 1;
     }
   }

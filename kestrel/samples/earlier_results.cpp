@@ -162,13 +162,15 @@ Status CopyProcessSsFile(std::FILE* newFile, const std::string& oldName, int las
   return copied == NO_ERROR ? status : ERROR;
 }
 
-std::string LastHeader(const std::string& fileName) {
+std::string LastLine(const std::string& fileName, std::string_view start) {
   const File file = TestOpenTextFileR(fileName);
-  std::string header;
+  std::string last;
   for (std::string line; file && ReadLine(file.get(), line);) {
-    if (line.starts_with("Gen\t")) header = line;
+    if (line.starts_with(start)) last = line;
   }
-  return header;
+  return last;
 }
+
+std::string LastHeader(const std::string& fileName) { return LastLine(fileName, "Gen\t"); }
 
 }  // namespace kestrel

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
@@ -20,6 +21,8 @@ Status CopyTreeResults(std::FILE* newFile, const std::string& oldName, int lastG
 Status CopyProcessSsFile(std::FILE* newFile, const std::string& oldName, int lastStep,
                          std::vector<KesFlt>& marginalLnL, std::vector<KesFlt>& splitFrequencies);
 
+// The last line of a file that begins so; "" when there is none.
+std::string LastLine(const std::string& fileName, std::string_view start);
 // The line that names the columns of the last samples in a file; "" when there is none.
 std::string LastHeader(const std::string& fileName);
 

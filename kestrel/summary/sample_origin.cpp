@@ -9,19 +9,13 @@
 #include "kestrel/mcmc/earlier_steps.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/checkpoint.hpp"
+#include "kestrel/samples/earlier_results.hpp"
 
 namespace kestrel {
 namespace {
 
 // The run that wrote the last samples of a file; "" where the file doesn't say.
-std::string LastId(const std::string& fileName) {
-  const File file = TestOpenTextFileR(fileName);
-  std::string id;
-  for (std::string line; file && ReadLine(file.get(), line);) {
-    if (line.starts_with("[ID:")) id = line;
-  }
-  return id;
-}
+std::string LastId(const std::string& fileName) { return LastLine(fileName, "[ID:"); }
 
 std::filesystem::file_time_type TimeOf(const std::string& fileName) {
   std::error_code error;

@@ -27,8 +27,8 @@ Status CheckConstraints(const BinaryTree& tree);  // ERROR when a lock is wrong
 // The date of the node that a hard constraint locks: its own, or that of another with the same
 // included taxa. Null for none.
 const Calibration* DateOf(const BinaryTree& tree, int constraint);
-Status CheckDates(
-    const BinaryTree& tree);  // ERROR after a message when a node has two different ones
+// ERROR, after a message, when a node has two different ones.
+Status CheckDates(const BinaryTree& tree);
 
 // Says that the constraint can't hold together with the hard one; -1 stands for the whole tree.
 Status RefuseIncompatible(int hardConstraint, int constraint);

@@ -20,6 +20,20 @@ std::vector<Value> Take(const std::vector<Value>& all, const std::vector<int>& p
   return taken;
 }
 
+// Brings everything in line with another set of patterns.
+void fixModelIndices(treeInstance& tr, bool fixRates) {
+  const std::vector<int>& partitions = tr.cdta.patternPartition;
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    const auto [lower, upper] = std::equal_range(partitions.begin(), partitions.end(), model);
+    tr.partitionData[model].lower = static_cast<int>(lower - partitions.begin());
+    tr.partitionData[model].upper = static_cast<int>(upper - partitions.begin());
+  }
+  threadFixModelIndices(tr);
+  if (fixRates) updatePerSiteRates(tr, true);
+}
+
+}  // namespace
+
 compressedAlignment TakePatterns(const compressedAlignment& full, const std::vector<int>& counts,
                                  const std::vector<int>& patterns) {
   compressedAlignment taken;
@@ -38,20 +52,6 @@ compressedAlignment TakePatterns(const compressedAlignment& full, const std::vec
   }
   return taken;
 }
-
-// Brings everything in line with another set of patterns.
-void fixModelIndices(treeInstance& tr, bool fixRates) {
-  const std::vector<int>& partitions = tr.cdta.patternPartition;
-  for (int model = 0; model < tr.NumberOfModels(); ++model) {
-    const auto [lower, upper] = std::equal_range(partitions.begin(), partitions.end(), model);
-    tr.partitionData[model].lower = static_cast<int>(lower - partitions.begin());
-    tr.partitionData[model].upper = static_cast<int>(upper - partitions.begin());
-  }
-  threadFixModelIndices(tr);
-  if (fixRates) updatePerSiteRates(tr, true);
-}
-
-}  // namespace
 
 void computeNextReplicate(treeInstance& tr, const compressedAlignment& full, std::int64_t& seed,
                           bool fixRates) {

@@ -1,10 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "tarpan/records/tree_records.hpp"
 
 namespace tarpan {
+
+// These patterns alone, with these weights.
+compressedAlignment TakePatterns(const compressedAlignment& full, const std::vector<int>& counts,
+                                 const std::vector<int>& patterns);
 
 // Makes a bootstrap replicate the tree's data: the columns of the full alignment drawn anew, each
 // partition as many as it has. Patterns that weren't drawn are gone. `full` is a copy of `tr.cdta`

@@ -1,11 +1,13 @@
 #include "tarpan/optimise/single_genes.hpp"
 
+#include <algorithm>
 #include <cstddef>
 #include <numeric>
 #include <utility>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/replicates.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/optimise/parameters.hpp"
 #include "tarpan/records/site_shares.hpp"
@@ -25,24 +27,13 @@ treeInstance CopyWithoutData(treeInstance& tr, JobRunner& threads) {
   return copy;
 }
 
-template <class Value>
-std::vector<Value> Slice(const std::vector<Value>& values, const partitionInfo& partition) {
-  if (values.empty()) return {};
-  return {values.begin() + partition.lower, values.begin() + partition.upper};
-}
-
-void TakePatterns(const treeInstance& tr, const partitionInfo& partition, treeInstance& gene) {
-  const compressedAlignment& all = tr.cdta;
-  compressedAlignment& own = gene.cdta;
-  own.endsite = partition.Width();
-  own.patternWeight = Slice(all.patternWeight, partition);
-  own.originalWeight = Slice(all.originalWeight, partition);
-  own.rateCategory = Slice(all.rateCategory, partition);
-  own.patternRate = Slice(all.patternRate, partition);
-  own.storedPatternRate = Slice(all.storedPatternRate, partition);
-  own.patternInvariant = Slice(all.patternInvariant, partition);
-  for (const auto& codes : all.tipPatterns) own.tipPatterns.push_back(Slice(codes, partition));
-  gene.fullSites = std::accumulate(own.patternWeight.begin(), own.patternWeight.end(), 0);
+void TakeData(const treeInstance& tr, const partitionInfo& partition, treeInstance& gene) {
+  std::vector<int> patterns(partition.Width());
+  std::iota(patterns.begin(), patterns.end(), partition.lower);
+  gene.cdta = TakePatterns(tr.cdta, tr.cdta.patternWeight, patterns);
+  std::ranges::fill(gene.cdta.patternPartition, 0);
+  const std::vector<int>& weights = gene.cdta.patternWeight;
+  gene.fullSites = std::accumulate(weights.begin(), weights.end(), 0);
 }
 
 void TakeLengths(const treeInstance& tr, int model, treeInstance& gene) {
@@ -74,7 +65,7 @@ void FitEachGene(treeInstance& tr, const std::function<void(treeInstance& gene)>
   const auto fitGene = [&](int model, JobRunner& threads) {
     partitionInfo& partition = tr.partitionData[model];
     treeInstance gene = CopyTree(tree, threads);
-    TakePatterns(tr, partition, gene);
+    TakeData(tr, partition, gene);
     if (gene.fullSites == 0) return;  // a bootstrap may have drawn no column
     TakeLengths(tr, model, gene);
     gene.partitionData = {partition};

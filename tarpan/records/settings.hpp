@@ -44,7 +44,7 @@ struct analysisDef {
   int modelCode = 1;           // -m: a row of kModelKinds, counted from 1
 
   // How many nodes away from its place a search moves a subtree.
-  int bestRearrangement = 10;      // no run reads it: each search finds out its own
+  int bestRearrangement = 10;      // out of a dead end; else each search finds out its own
   int firstRearrangement = 5;      // what it tries for that: this, and so much more each time
   int farthestRearrangement = 25;  // up to here
   int maxRearrangement = 21;       // in thorough sweeps
@@ -53,7 +53,7 @@ struct analysisDef {
   int initialRearrangement = 10;   // -i
   bool initialRearrangementGiven = false;
   analysisMode mode = ML_SEARCH;
-  std::int64_t boot = 0;                   // seed of standard bootstraps (-b), advanced by each
+  std::int64_t boot = 0;                   // seed of standard bootstraps (-b)
   std::int64_t rapidBootstrapSeed = 0;     // -x
   std::int64_t parsimonySeed = 0;          // -p
   bool bootstrapBranchLengths = false;     // -k

@@ -135,7 +135,9 @@ struct treeData : treeOptions, LengthUnits {
   int numBranches = 1;
   bool multiBranch = false;
 
-  // Constraints: a binary backbone (-r) or a tree of groups (-g).
+  // Constraints. No run reads the first two: groupSplits says what moves must keep.
+  bool constrained = false;                       // by a binary backbone (-r)
+  bool grouped = false;                           // by a tree of groups (-g)
   std::vector<int> constraintGroup;               // by node number
   std::unordered_set<std::uint64_t> groupSplits;  // the taxa on either side of each group: hashes
 

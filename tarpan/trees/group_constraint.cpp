@@ -30,6 +30,7 @@ bool KeepsBranch(const treeInstance& tr, nodeptr p, const std::vector<TaxaHash>&
 }
 
 void NoteBackbone(treeInstance& tr) {
+  tr.constrained = true;
   tr.constraintGroup.assign(tr.nodep.size(), -1);
   tr.constraintGroup[tr.start->number] = 0;
   for (const nodeptr p : PostOrder(tr.start->back)) tr.constraintGroup[p->number] = p->number;

@@ -111,6 +111,7 @@ void GroupingReader::ReadTop(nodeptr top) {
 
 void GroupingReader::Read() {
   ClearTree(tr_);
+  tr_.grouped = true;
   tr_.constraintGroup.assign(tr_.nodep.size(), -1);
   if (!treeFindStart(file_)) Refuse("ERROR: Expecting a tree; found the end of the file\n");
 

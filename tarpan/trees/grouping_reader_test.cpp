@@ -42,6 +42,7 @@ TEST(GroupingReaderTest, KeepsGroupsTogether) {
   EXPECT_EQ(found.size(), 4U);
   EXPECT_EQ(tree.tr.constraintGroup[14], -1);
   EXPECT_EQ(tree.tr.ntips, 13);
+  EXPECT_TRUE(tree.tr.grouped);
 }
 
 TEST(GroupingReaderTest, TakesARootOut) {
