@@ -20,7 +20,7 @@ const TreeNode& RandomBranch(Try& attempt) {
   return *branches[RandomIndex(static_cast<int>(branches.size()), attempt.seed)];
 }
 
-// One of all events on the tree.
+// One of all events on the tree. Without any, the move fails.
 struct EventPlace {
   BranchEvents* branch = nullptr;  // null when there are none
   std::size_t number = 0;
@@ -88,14 +88,14 @@ void Move_AddDeleteCPPEvent(Try& attempt) {
 
 void Move_CPPEventPosition(Try& attempt) {
   const EventPlace place = RandomEvent(attempt);
-  if (attempt.abortMove) return;
+  if (place.branch == nullptr) return;
   place.Event().position = RandomNumber(attempt.seed);
   SortByPosition(*place.branch);
 }
 
 void Move_CPPRateMultiplierRnd(Try& attempt) {
   const EventPlace place = RandomEvent(attempt);
-  if (attempt.abortMove) return;
+  if (place.branch == nullptr) return;
   const KesFlt former = place.Event().rateMult;
   const KesFlt rateMult = DrawRateMult(attempt);
   place.Event().rateMult = rateMult;
@@ -105,7 +105,7 @@ void Move_CPPRateMultiplierRnd(Try& attempt) {
 
 void Move_CPPRateMultiplierMult(Try& attempt) {
   const EventPlace place = RandomEvent(attempt);
-  if (attempt.abortMove) return;
+  if (place.branch == nullptr) return;
   MultiplyValue(place.Event().rateMult, {attempt.param.min, attempt.param.max}, attempt);
 }
 

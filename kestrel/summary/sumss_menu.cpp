@@ -24,7 +24,7 @@ std::optional<Number> Ask(const std::string& question, Number least, Number most
     if (start == std::string::npos) continue;
     const std::size_t end = line.find_last_not_of(" \t") + 1;
     const std::optional<Number> number =
-        common::ParseNumber<Number>(std::string_view(line).substr(start, end - start));
+        common::ParseNumber<Number>(line.substr(start, end - start));
     if (number && *number >= least && *number <= most) return number;
   }
 }

@@ -88,8 +88,9 @@ void TreeDrawer::DrawLine(const point& from, const point& to) {
 void TreeDrawer::DrawText(const point& at, const std::string& text) {
   std::string words = text;
   std::ranges::replace(words, '_', ' ');
+  const int halfHeight = dc->GetCharHeight() / 2;
   dc->DrawText(words, static_cast<int>(at.x + dc->GetCharWidth()),
-               static_cast<int>(at.y - dc->GetCharHeight() / 2));
+               static_cast<int>(at.y - halfHeight));
 }
 
 void TreeDrawer::DrawLeafLabel(const Node* p) {
