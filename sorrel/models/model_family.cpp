@@ -19,7 +19,7 @@ constexpr int kSmallData = 2500;  // characters of different sites: hundreds of 
 // Only their ratios count.
 std::array<double, 6> Exchangeabilities(const Subst_Model& model) {
   if (model.model_code == kGTR || model.model_code == kCustom) {
-    std::array<double, 6> rates;
+    std::array<double, 6> rates{};
     for (int k = 0; k < 6; ++k) rates[k] = model.gtr_rates_unscaled[model.rate_map[k]];
     return rates;
   }

@@ -76,7 +76,7 @@ TEST_P(PlacementTest, GivesWhatTheTreeGivesWithTheQueryInIt) {
   ASSERT_EQ(placements.size(), 18U);
   for (std::size_t i = 0; i < placements.size(); ++i) {
     const queryPlacement expected = FitInTree(tr, reference, i);
-    EXPECT_NEAR(placements[i].likelihood, expected.likelihood, 0.01);
+    EXPECT_NEAR(placements[i].likelihood, expected.likelihood, 1e-3);
     if (expected.pendantLength > 5.0) continue;  // so far away, nothing is left of the place
     EXPECT_NEAR(placements[i].pendantLength, expected.pendantLength, 1e-3);
     EXPECT_NEAR(placements[i].distalLength, expected.distalLength, 0.02);
