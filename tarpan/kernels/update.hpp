@@ -192,6 +192,8 @@ SIMD_INLINE void ComputeGroup(const UpdateTables<Type>& tables, GroupPlaces firs
     const std::size_t matrix = rate * tables.Matrix();
     SiteGroup products = GroupBehind<FirstTip>(tables.first.matrices + matrix, first);
     products *= GroupBehind<SecondTip>(tables.second.matrices + matrix, second);
+    // Every element is stored below, and zeros would take time.
+    // NOLINTNEXTLINE(cppcoreguidelines-pro-type-member-init)
     alignas(64) std::array<double, kSitesInGroup * Type::kPadded> elements;
     GroupPlaces places;
     SIMD_UNROLL

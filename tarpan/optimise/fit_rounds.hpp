@@ -9,8 +9,9 @@ namespace tarpan {
 
 // How far a fit goes.
 struct FitLimits {
-  int maxCategories;         // of CAT
-  double likelihoodEpsilon;  // a round that changes the likelihood by no more than this is the last
+  int maxCategories = 25;  // of CAT
+  double likelihoodEpsilon =
+      0.1;  // a round that changes the likelihood by no more than this is the last
   bool keepsInvariableSites = false;  // their proportion
   bool keepsSiteModels = false;       // the CAT category and the protein model of each site
   int lastRounds = 1;                 // how many of the last kind there have to be in a row

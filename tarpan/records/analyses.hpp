@@ -22,8 +22,8 @@ enum class ResultFile {
 
 // What an analysis needs and does.
 struct AnalysisTraits {
-  analysisMode mode;
-  const char* title;  // in the head of the report; empty where it depends on the settings
+  analysisMode mode = ML_SEARCH;
+  const char* title = "";  // in the head of the report; empty where it depends on the settings
 
   bool needsTreeSet = false;        // several trees (-z)
   bool needsTree = false;           // a tree that only -t can give

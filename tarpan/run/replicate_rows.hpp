@@ -25,7 +25,7 @@ class ReplicateRows {
 
  private:
   struct Row {
-    int next, end;  // replicates
+    int next = 0, end = 0;  // replicates
     bool isTaken = false;
     int Left() const { return end - next; }
   };
