@@ -21,7 +21,7 @@ class TreeFileTest : public KestrelTest {
   void TearDown() override { testing::internal::GetCapturedStdout(); }
 
   static std::string Printed() {
-    const std::string text = testing::internal::GetCapturedStdout();
+    std::string text = testing::internal::GetCapturedStdout();
     testing::internal::CaptureStdout();
     return text;
   }
@@ -64,10 +64,11 @@ TEST_F(TreeFileTest, TellsOfATreeThatCannotBeRead) {
 }
 
 TEST_F(TreeFileTest, RefusesFilesWithoutWholeBlocks) {
-  const struct {
+  struct Case {
     const char* text;
     const char* message;
-  } cases[] = {
+  };
+  const std::vector<Case> cases = {
       {"begin trees; tree a = (ape,cat,dog);\n", "Unterminated tree block in file a.t."},
       {"begin trees; tree a = (ape,cat,dog); end;\n[end", "Unterminated comment in file a.t\n"},
       {"begin trees; tree a = (ape,cat,dog); end; end;", "inappropriate \"End\" statement"},

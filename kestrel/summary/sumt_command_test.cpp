@@ -187,10 +187,11 @@ TEST_F(SumtTest, TakesTreesWithPolytomies) {
 }
 
 TEST_F(SumtTest, RefusesTreesThatDoNotBelongTogether) {
-  const struct {
+  struct Case {
     const char* second;
     const char* message;
-  } cases[] = {
+  };
+  const std::vector<Case> cases = {
       {"((2,3),(4,5),1)", "Trees with and without branch lengths mixed\n"},
       {"((2:1,3:1):1,4:1,1:1)", "Expecting 5 taxa but tree 'a' in file 'x.t' has 4 taxa\n"},
       {"[&R] ((2:1,3:1):1,((4:1,5:1):1,1:1):1)",

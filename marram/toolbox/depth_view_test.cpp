@@ -1,8 +1,10 @@
-#include "marram/toolbox/depth_view.hpp"
-
+// Xlib defines words that gtest uses, so gtest comes first.
+// clang-format off
 #include <gtest/gtest.h>
 
 #include "marram/display/testing/drawing_test.hpp"
+#include "marram/toolbox/depth_view.hpp"
+// clang-format on
 
 namespace marram {
 namespace {

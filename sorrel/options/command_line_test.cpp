@@ -112,7 +112,7 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(CommandLineTest, SaysWhatItIgnores) {
   const auto screen = [this](const std::vector<std::string>& arguments) {
     std::unique_ptr<Run_Options> run;
-    const std::string text = Screen([&] { run = ReadOptions(arguments); });
+    std::string text = Screen([&] { run = ReadOptions(arguments); });
     EXPECT_EQ(run->model->model_code, kHKY85);
     EXPECT_EQ(run->model->optim.topo_search, kSearchNNI);
     return text;

@@ -60,10 +60,14 @@ class TreeSetTest : public common::ProgramTest {
 
 TEST_F(TreeSetTest, ListsTheBestTreeFirst) {
   const std::string report = Report(computeAllLHs, kOther + truth);
-  double first = 0.0, second = 0.0;
   const std::size_t list = report.find("\n\n1 ");
   ASSERT_NE(list, std::string::npos) << report;
-  ASSERT_EQ(std::sscanf(&report[list], " 1 %lf 0 %lf", &first, &second), 2);
+  std::istringstream scores(report.substr(list));
+  int best = -1, other = -1;
+  double first = 0.0, second = 0.0;
+  ASSERT_TRUE(scores >> best >> first >> other >> second) << report;
+  EXPECT_EQ(best, 1);
+  EXPECT_EQ(other, 0);
   EXPECT_GT(first, second + 1.0);
   EXPECT_THAT(Read("Tarpan_result.r"), ContainsRegex("^[^\n]*t1:0\\.[^\n]*;\n[^\n]*;\n$"));
 }
@@ -78,8 +82,10 @@ TEST_F(TreeSetTest, GivesEachColumnTheValueOfItsPattern) {
   tr.cdta.patternWeight[0] = 4;
   threadFixModelIndices(tr);
   const std::string report = Report(computePerSiteLLs, truth);
+  const std::string label = "Tree 0: ";
+  std::istringstream score(report.substr(report.find(label) + label.size()));
   double likelihood = 0.0;
-  ASSERT_EQ(std::sscanf(&report[report.find("Tree 0: ")], "Tree 0: %lf", &likelihood), 1);
+  ASSERT_TRUE(score >> likelihood) << report;
 
   std::istringstream file(Read("Tarpan_perSiteLLs.r"));
   std::string trees, columns, name;
