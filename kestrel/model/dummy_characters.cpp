@@ -82,8 +82,7 @@ std::vector<int> GetStateSets(int column, int numStates) {
 
 bool Contradicts(const ModelParams& settings, int column) {
   const CharInfo& character = characters.charInfo[compressedData.origChar[column]];
-  const CodingType type =
-      CheckCharCodingType(column, settings.dataType, character.ordering, character.numStates);
+  const CodingType type = CheckCharCodingType(column, character.ordering, character.numStates);
   if (settings.coding == "Variable") return !type.variable;
   if (settings.coding == "Informative") return !type.informative;
   return type.constant[settings.coding == "Noabsencesites" ? 0 : 1];
@@ -190,7 +189,7 @@ void AddDummyChars() {
   Apply(now);
 }
 
-CodingType CheckCharCodingType(int column, int dataType, int ordering, int numStates) {
+CodingType CheckCharCodingType(int column, int ordering, int numStates) {
   const std::vector<int> sets = GetStateSets(column, numStates);
   int shared = kAllStates;
   for (const int set : sets) shared &= set;
@@ -198,7 +197,7 @@ CodingType CheckCharCodingType(int column, int dataType, int ordering, int numSt
   for (int state = 0; state < kMostStates; ++state) type.constant[state] = shared >> state & 1;
   type.variable = shared == 0;
   type.informative = type.variable;
-  if (!type.variable || dataType == RESTRICTION) return type;
+  if (!type.variable) return type;
   for (int state = 0; state < kMostStates; ++state) {
     if (IsUninformative(sets, state, ordering == ORDERED)) type.informative = NO;
   }

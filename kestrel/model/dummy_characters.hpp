@@ -15,6 +15,6 @@ struct CodingType {
   bool variable = NO;
   bool informative = NO;
 };
-CodingType CheckCharCodingType(int column, int dataType, int ordering, int numStates);
+CodingType CheckCharCodingType(int column, int ordering, int numStates);
 
 }  // namespace kestrel

@@ -42,20 +42,22 @@ class DummyCharactersTest : public KestrelTest {
 };
 
 TEST_F(DummyCharactersTest, ComeBeforeThePatternsOfTheirDivision) {
-  const std::string text = SetUp({"ape 0110100", "bat 0000100", "cat 0110111"},
+  const std::string text = SetUp({"ape 0110100", "bat 0000100", "cat 0110111", "dog 0110111"},
                                  "datatype=mixed(restriction:1-3,restriction:4-5,restriction:6-7)",
                                  {"Variable", "All", "Informative"});
-  EXPECT_THAT(Patterns(), ElementsAre("111", "222", "212",                // without 000
-                                      "111", "222",                       // all that there are
-                                      "111", "222", "211", "121", "112",  // the dummies
-                                      "122", "212", "221", "112"));
-  EXPECT_THAT(compressedData.numSitesOfPat, ElementsAre(0, 0, 2, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 2));
+  EXPECT_THAT(Patterns(), ElementsAre("1111", "2222", "2122",          // without 0000
+                                      "1111", "2222",                  // all that there are
+                                      "1111", "2222",                  // the dummies
+                                      "2111", "1211", "1121", "1112",  //
+                                      "1222", "2122", "2212", "2221", "1122"));
+  EXPECT_THAT(compressedData.numSitesOfPat,
+              ElementsAre(0, 0, 2, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2));
   EXPECT_THAT(compressedData.origChar,
-              ElementsAre(-1, -1, 1, 3, 4, -1, -1, -1, -1, -1, -1, -1, -1, 5));
-  EXPECT_THAT(compressedData.compCharPos, ElementsAre(-1, 2, 2, 3, 4, 13, 13));
+              ElementsAre(-1, -1, 1, 3, 4, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 5));
+  EXPECT_THAT(compressedData.compCharPos, ElementsAre(-1, 2, 2, 3, 4, 15, 15));
   EXPECT_EQ(modelSettings[0].numDivChars, 2);
   EXPECT_EQ(modelSettings[1].firstCompChar, 3);
-  EXPECT_EQ(modelSettings[2].numDummyChars, 8);
+  EXPECT_EQ(modelSettings[2].numDummyChars, 10);
   EXPECT_EQ(modelSettings[2].endCompCol, compressedData.compMatrixRowSize);
   EXPECT_THAT(text, HasSubstr("   Adding dummy characters (unobserved site patterns) for division "
                               "1\n   WARNING: There is one character incompatible with the "
@@ -96,7 +98,7 @@ INSTANTIATE_TEST_SUITE_P(
         CodingCase{"OnePairOrdered", "standard", "Informative", ORDERED, "0012", YES},
         CodingCase{"AllDifferentOrdered", "standard", "Informative", ORDERED, "012?", NO},
         CodingCase{"SingletonOfRestrictionSites", "restriction", "Informative", UNORDERED, "0001",
-                   YES},
+                   NO},
         CodingCase{"AbsentOrMissing", "restriction", "Noabsencesites", UNORDERED, "00?0", NO},
         CodingCase{"PresentInOne", "restriction", "Noabsencesites", UNORDERED, "0010", YES},
         CodingCase{"AllAbsentWithoutPresence", "restriction", "Nopresencesites", UNORDERED, "0000",
@@ -122,7 +124,7 @@ TEST_P(AmbiguousTest, ResolvesSetsOfStates) {
   }
   ASSERT_EQ(Execute(text + ";\nend;\n"), NO_ERROR) << printed;
   const int column = modelSettings[0].numDummyChars;
-  const CodingType type = CheckCharCodingType(column, STANDARD, GetParam().ordering, 5);
+  const CodingType type = CheckCharCodingType(column, GetParam().ordering, 5);
   EXPECT_TRUE(type.variable);
   EXPECT_EQ(type.informative, GetParam().isInformative);
 }
