@@ -1,5 +1,7 @@
 #include "kestrel/mcmc/start_state.hpp"
 
+#include <set>
+
 #include <gmock/gmock.h>
 
 #include "kestrel/model/tree_consistency.hpp"
@@ -82,6 +84,30 @@ TEST_F(StartStateTest, ValuesAreKeptOrReset) {
   EXPECT_EQ(shape(), 3.0);
   Start("startparams=reset");
   EXPECT_EQ(shape(), 100.0);
+}
+
+// Whatever the gene trees that an earlier seed had drawn for it.
+TEST_F(StartStateTest, GeneTreesOfANewSeedMakeRoomForTheGivenSpeciesTree) {
+  SetUpModel(
+      "speciespartition sp = A: a b, B: c d, C: e f; set speciespartition=sp;\n"
+      "prset topologypr=speciestree brlenspr=clock:speciestreecoalescence;\n"
+      "begin trees;\ntranslate 1 A, 2 B, 3 C;\ntree s = [&R] ((1:0.002,2:0.002):0.001,3:0.003);\n"
+      "end;");
+  const Param& species = *modelSettings[0].speciesTreeParam;
+  std::set<std::string> starts;
+  int accepted = 0;
+  for (int seed = 1; seed <= 100; ++seed) {
+    ASSERT_EQ(Execute("set seed=" + std::to_string(seed) + "; lset nst=1;"), NO_ERROR);
+    if (Execute("startvals spt=s;") != NO_ERROR) continue;
+    ++accepted;
+    ASSERT_EQ(Execute("set seed=7;"), NO_ERROR);
+    Start("nperts=0");
+    EXPECT_TRUE(IsTreeConsistent(species, {1, 0}));
+    EXPECT_EQ(GetTree(species, 1, 0).root->left->nodeDepth, 0.003);
+    starts.insert(Topology(0, 0) + Topology(0, 1));
+  }
+  EXPECT_GT(accepted, 1);
+  EXPECT_EQ(starts.size(), 1);
 }
 
 }  // namespace

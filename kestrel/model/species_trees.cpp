@@ -118,12 +118,6 @@ std::vector<BranchLineages> SortIntoBranches(const BinaryTree& geneTree,
   return branches;
 }
 
-bool IsBelowGeneTrees(const BinaryTree& speciesTree, const ChainState& state) {
-  const GeneTrees geneTrees = GeneTreesIn(*FindSpeciesTree(), state);
-  return std::ranges::equal(GetDepthMatrix(speciesTree), GetMinDepthMatrix(geneTrees),
-                            std::less_equal());
-}
-
 void FitSpeciesTree(const Param& param, int chain) {
   PairDepths depths = GetMinDepthMatrix(GeneTreesIn(param, {chain, 0}));
   for (KesFlt& depth : depths) depth *= kStartShare;
@@ -307,6 +301,12 @@ KesFlt LnSpeciesTreeProb(const ChainState& state) {
   const Param& speciesTree = *FindSpeciesTree();
   return LnJointGeneTreeSpeciesTreePr(GeneTreesIn(speciesTree, state), state.Tree(speciesTree),
                                       state);
+}
+
+bool IsBelowGeneTrees(const BinaryTree& speciesTree, const ChainState& state) {
+  const GeneTrees geneTrees = GeneTreesIn(*FindSpeciesTree(), state);
+  return std::ranges::equal(GetDepthMatrix(speciesTree), GetMinDepthMatrix(geneTrees),
+                            std::less_equal());
 }
 
 bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, const ChainState& state) {

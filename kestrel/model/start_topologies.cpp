@@ -134,13 +134,33 @@ bool IsOrBearsGiven(const Param& param, int chain) {
          });
 }
 
-// Gene trees and the species tree that contains them are kept together.
-bool IsTreeGiven(const Param& tree, int chain) {
-  const ModelInfo& model = ModelOf(tree);
-  const Param* const species = model.speciesTreeParam;
-  if (species == nullptr) return IsOrBearsGiven(tree, chain);
-  const bool hasSizes = model.popSize != nullptr && model.popSize->nValues > 1;
-  return IsOrBearsGiven(*species, chain) || (hasSizes && IsGiven(*model.popSize, chain));
+// Or bears population sizes that are.
+bool IsSpeciesTreeGiven(const Param& speciesTree, int chain) {
+  const Param* const sizes = ModelOf(speciesTree).popSize;
+  return IsGiven(speciesTree, chain) ||
+         (sizes != nullptr && sizes->nValues > 1 && IsGiven(*sizes, chain));
+}
+
+// Lifts a clock tree by the height of the species tree, which it then contains.
+void Lift(const Param& topology, const BinaryTree& speciesTree, int chain) {
+  BinaryTree& tree = GetTree(topology, chain, 0);
+  for (TreeNode* node : tree.intDownPass) node->nodeDepth += speciesTree.root->left->nodeDepth;
+  SetClockBrlens(tree);
+  const Param* clockRate = ModelOf(topology).clockRateParam;
+  if (tree.isCalibrated) SetNodeAges(tree, GetParamVals(*clockRate, chain, 0)[0]);
+  for (const Param* brlens : topology.subParams) FillBrlensSubParams(*brlens, chain);
+}
+
+// Gene trees that were drawn make room for the species tree that the user has given. Where dates
+// or given trees leave none, it gives way.
+void KeepSpeciesTree(const Param& speciesTree, int chain) {
+  const BinaryTree& tree = GetTree(speciesTree, chain, 0);
+  if (IsBelowGeneTrees(tree, {chain, 0})) return;
+  for (const Param* topology : speciesTree.subParams) {
+    const bool isDrawn = !IsOrBearsGiven(*topology, chain);
+    if (isDrawn && !HasCalibrations(GetTree(*topology, chain, 0))) Lift(*topology, tree, chain);
+  }
+  RefitSpeciesTree(chain);
 }
 
 }  // namespace
@@ -156,7 +176,7 @@ Status FillTreeParams(Seed& seed, int fromChain, int toChain, bool keepGiven) {
   }
   for (int chain = fromChain; chain < toChain; ++chain) {
     for (const StartTopology& topology : topologies) {
-      if (keepGiven && IsTreeGiven(topology.Topology(), chain)) continue;
+      if (keepGiven && IsOrBearsGiven(topology.Topology(), chain)) continue;
       if (topology.Fill(chain, seed) != NO_ERROR) return ERROR;
     }
   }
@@ -166,7 +186,10 @@ Status FillTreeParams(Seed& seed, int fromChain, int toChain, bool keepGiven) {
     return GetTree(*topology, 0, 0).isClock;
   });
   for (int chain = fromChain; chain < toChain; ++chain) {
-    if (keepGiven && IsTreeGiven(*speciesTree, chain)) continue;
+    if (keepGiven && IsSpeciesTreeGiven(*speciesTree, chain)) {
+      KeepSpeciesTree(*speciesTree, chain);
+      continue;
+    }
     const Status status = hasClock ? FillSpeciesTreeParams(seed, chain, chain + 1)
                                    : DrawSpeciesTree(*speciesTree, chain, seed);
     if (status != NO_ERROR) return ERROR;
