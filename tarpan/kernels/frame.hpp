@@ -76,6 +76,10 @@ struct Side {
   // all have. Needed when the storage isn't kAll; a tip has no column.
   const std::uint32_t* gapBits = nullptr;
   const double* gapColumn = nullptr;
+
+  // Of an inner node: for each site the first one that is known to have the same values, all
+  // counted from where it begins. Or null.
+  const int* firstEqual = nullptr;
 };
 
 // Computes the vector of a node from its two children. With two tips, or one, or none.
@@ -87,6 +91,8 @@ struct UpdateTask {
   int* scaling = nullptr;                  // counts of each site, or null: only their total is kept
   const std::uint32_t* gapBits = nullptr;  // as JoinGapBits makes them
   double* gapColumn = nullptr;
+
+  int* firstEqual = nullptr;  // receives as many. Null where the kernel looks for no equal sites.
 };
 
 // Sets the bits that both children have, and returns their number among the `width` first ones.

@@ -120,38 +120,6 @@ SIMD_INLINE void StoreSums(std::array<Four, 4> rows, double* sums) {
   ((rows[0] + rows[2]) + (rows[1] + rows[3])).Store(sums);
 }
 
-// The same for a group of sites under gamma rates.
-template <class Type, bool FirstTip>
-SIMD_INLINE std::array<Four, 4> SumGraftGroup(const UpdateTables<Type>& tables, const Child& first,
-                                              const Child& second, GroupPlaces firstValues,
-                                              GroupPlaces secondValues, const double* subtree) {
-  static_assert(kSitesInGroup == 4 && kGammaBlocks == 4);
-  constexpr int kSite = kGammaBlocks * Type::kPadded;
-  std::array<SiteGroup, 2> sums;  // of even and of odd rates
-  SIMD_UNROLL
-  for (int rate = 0; rate < kGammaBlocks; ++rate, subtree += Type::kPadded) {
-    const std::size_t matrix = rate * tables.Matrix();
-    SiteGroup values = GroupBehind<FirstTip>(first.matrices + matrix, firstValues);
-    values *= GroupBehind<false>(second.matrices + matrix, secondValues);
-    SiteGroup& sum = sums[rate % 2];
-    SIMD_UNROLL
-    for (int n = 0; n < kSitesInGroup; ++n) {
-      values[n] *= TwentyValues::Load(subtree + n * kSite);
-      if (rate < 2) {
-        sum[n] = values[n];
-      } else {
-        sum[n] += values[n];
-      }
-    }
-    GoOn(firstValues);
-    GoOn(secondValues);
-  }
-  std::array<Four, 4> rows;
-  SIMD_UNROLL
-  for (int n = 0; n < kSitesInGroup; ++n) rows[n] = (sums[0][n] += sums[1][n]).AddFours();
-  return rows;
-}
-
 template <class Type, class Rates, bool FirstTip>
 SIMD_INLINE ExactSum ScoreGraftSites(const UpdateTables<Type>& tables, const Sites& sites,
                                      const Child& first, const Child& second,
@@ -165,20 +133,6 @@ SIMD_INLINE ExactSum ScoreGraftSites(const UpdateTables<Type>& tables, const Sit
     const int end = std::min(start + kSitesTogether, sites.width);
     for (int site = start; site < end; site += 4) {
       std::array<Four, 4> rows;
-      if constexpr (kInGroups<Type>) {
-        if (site + 4 <= end) {
-          GroupPlaces firstValues, secondValues;
-          for (int n = 0; n < 4; ++n) {
-            firstValues[n] = firstReader.Next(site + n);
-            secondValues[n] = secondReader.Next(site + n);
-          }
-          rows = SumGraftGroup<Type, FirstTip>(tables, first, second, firstValues, secondValues,
-                                               subtree);
-          subtree += 4 * kSiteLength<Type, Rates>;
-          StoreSums(rows, &values[site - start]);
-          continue;
-        }
-      }
       for (int n = 0; n < std::min(4, end - site); ++n, subtree += kSiteLength<Type, Rates>) {
         const double* const firstValues = firstReader.Next(site + n);
         const double* const secondValues = secondReader.Next(site + n);

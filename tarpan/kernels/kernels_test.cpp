@@ -26,12 +26,13 @@ struct KernelCase {
 struct TestNode {
   std::vector<std::uint8_t> codes;
   common::AlignedVector<double> vector, gapColumn;
-  std::vector<int> scaling;
+  std::vector<int> scaling, firstEqual;
   std::vector<std::uint32_t> gapBits;
   std::vector<std::vector<std::vector<double>>> probabilities;
 
   Side AsSide() const {
-    return {codes.data(), vector.data(), scaling.data(), gapBits.data(), gapColumn.data()};
+    return {codes.data(),   vector.data(),    scaling.data(),
+            gapBits.data(), gapColumn.data(), firstEqual.data()};
   }
 };
 
@@ -100,10 +101,11 @@ class KernelTest : public testing::TestWithParam<KernelCase> {
                        (GetParam().storage == SiteStorage::kPacked ? Width() - gaps : Width()));
     node.gapColumn.resize(length);
     node.scaling.resize(Width());
-    UpdateTask task = {first.AsSide(),      second.AsSide(),
-                       -firstLength,        -secondLength,
-                       node.vector.data(),  fastScaling_ ? nullptr : node.scaling.data(),
-                       node.gapBits.data(), node.gapColumn.data()};
+    node.firstEqual.resize(Width());
+    UpdateTask task = {
+        first.AsSide(),      second.AsSide(),       -firstLength,
+        -secondLength,       node.vector.data(),    fastScaling_ ? nullptr : node.scaling.data(),
+        node.gapBits.data(), node.gapColumn.data(), node.firstEqual.data()};
     scaledWeight_ += kernels_.update(arrays_[0], sites_, task, workspace_);
     for (double& value : node.vector) value = std::ldexp(value, shrink);
     for (double& value : node.gapColumn) value = std::ldexp(value, shrink);

@@ -1,7 +1,7 @@
 #include "tarpan/kernels/derivatives.hpp"
 #include "tarpan/kernels/evaluate.hpp"
-#include "tarpan/kernels/graft.hpp"
 #include "tarpan/kernels/kernel_tables.hpp"
+#include "tarpan/kernels/protein_groups.hpp"
 #include "tarpan/kernels/update.hpp"
 
 namespace tarpan {
@@ -30,21 +30,12 @@ SIMD_CLONES int newviewGTRCATPROT(const ModelArrays& model, const Sites& sites,
                                   const UpdateTask& task, Workspace& workspace) {
   return Update<Protein, CatRates>(model, sites, task, workspace);
 }
-SIMD_CLONES int UpdateGamma(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
-                            Workspace& workspace) {
-  return Update<Protein, GammaRates>(model, sites, task, workspace);
-}
-SIMD_WIDE int UpdateGammaInGroups(const ModelArrays& model, const Sites& sites,
-                                  const UpdateTask& task, Workspace& workspace) {
-  return Update<WideProtein, GammaRates>(model, sites, task, workspace);
-}
 int newviewGTRGAMMAPROT(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
                         Workspace& workspace) {
-  static const bool isWide = common::simd::HasWideRegisters();
   if (sites.proteinModel != nullptr) {
     return newviewFlexGamma_perSite(model, sites, task, workspace);
   }
-  return (isWide ? UpdateGammaInGroups : UpdateGamma)(model, sites, task, workspace);
+  return UpdateProteinGroups(model, sites, task, workspace);
 }
 SIMD_CLONES ExactSum evaluateGTRCATPROT(const ModelArrays& model, const Sites& sites,
                                         const EvaluateTask& task, Workspace& workspace) {
@@ -94,30 +85,12 @@ SIMD_CLONES BranchDerivatives coreGTRGAMMAPROTINVAR(const ModelArrays& model, co
                                                     Workspace& workspace) {
   return Derivatives<Protein, InvariantRates>(model, sites, table, branch, workspace);
 }
-SIMD_CLONES void weighGAMMAPROT(const ModelArrays& model, const Sites& sites, const Side& subtree,
-                                double branch, double* table, Workspace& workspace) {
-  WeighSubtree<Protein, GammaRates>(model, sites, subtree, branch, table, workspace);
-}
-SIMD_CLONES ExactSum GraftGamma(const ModelArrays& model, const Sites& sites, const GraftTask& task,
-                                Workspace& workspace) {
-  return ScoreGraft<Protein, GammaRates>(model, sites, task, workspace);
-}
-SIMD_WIDE ExactSum GraftGammaInGroups(const ModelArrays& model, const Sites& sites,
-                                      const GraftTask& task, Workspace& workspace) {
-  return ScoreGraft<WideProtein, GammaRates>(model, sites, task, workspace);
-}
-ExactSum graftGTRGAMMAPROT(const ModelArrays& model, const Sites& sites, const GraftTask& task,
-                           Workspace& workspace) {
-  static const bool isWide = common::simd::HasWideRegisters();
-  return (isWide ? GraftGammaInGroups : GraftGamma)(model, sites, task, workspace);
-}
-
 }  // namespace
 
 const RateModelKernels proteinKernels = {
     {{newviewGTRCATPROT, evaluateGTRCATPROT, sumGTRCATPROT, coreGTRCATPROT},
-     {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROT, sumGAMMAPROT, coreGTRGAMMAPROT, weighGAMMAPROT,
-      graftGTRGAMMAPROT},
+     {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROT, sumGAMMAPROT, coreGTRGAMMAPROT, WeighProteinGroups,
+      GraftProteinGroups},
      {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROTINVAR, sumGAMMAPROTINVAR, coreGTRGAMMAPROTINVAR}}};
 
 }  // namespace tarpan

@@ -40,12 +40,6 @@ using Protein = DataType<20, 23, SumOrder::kEvenOdd, SumOrder::kEvenOdd, SumOrde
 template <class Type>
 constexpr bool kTwoRates = std::is_same_v<Type, WideDna>;
 
-struct WideProtein : Protein {};  // the same digits from other instructions: see kInGroups
-
-// Whether several sites are computed at once. That takes registers of eight numbers.
-template <class Type>
-constexpr bool kInGroups = std::is_same_v<Type, WideProtein>;
-
 using SixteenPairs = PlainType<16, 256>;
 using SixPairs = PlainType<6, 64>;
 using SevenPairs = PlainType<7, 128>;

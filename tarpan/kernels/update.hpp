@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "tarpan/kernels/site_groups.hpp"
 #include "tarpan/kernels/site_reader.hpp"
 #include "tarpan/kernels/state_values.hpp"
 #include "tarpan/kernels/transition_matrices.hpp"
@@ -183,32 +182,6 @@ SIMD_INLINE void ComputeSiteInPairs(const UpdateTables<Type>& tables, const doub
   }
 }
 
-// Of a group of sites under gamma rates.
-template <class Type, bool FirstTip, bool SecondTip>
-SIMD_INLINE void ComputeGroup(const UpdateTables<Type>& tables, GroupPlaces first,
-                              GroupPlaces second, double* out) {
-  constexpr int kSite = kGammaBlocks * Type::kPadded;
-  for (int rate = 0; rate < kGammaBlocks; ++rate, out += Type::kPadded) {
-    const std::size_t matrix = rate * tables.Matrix();
-    SiteGroup products = GroupBehind<FirstTip>(tables.first.matrices + matrix, first);
-    products *= GroupBehind<SecondTip>(tables.second.matrices + matrix, second);
-    // Every element is stored below, and zeros would take time.
-    // NOLINTNEXTLINE(cppcoreguidelines-pro-type-member-init)
-    alignas(64) std::array<double, kSitesInGroup * Type::kPadded> elements;
-    GroupPlaces places;
-    SIMD_UNROLL
-    for (int n = 0; n < kSitesInGroup; ++n) {
-      places[n] = elements.data() + n * Type::kPadded;
-      products[n].Store(elements.data() + n * Type::kPadded);
-    }
-    const SiteGroup values = AddColumns(tables.eigenVectors, places, 0, 1);
-    SIMD_UNROLL
-    for (int n = 0; n < kSitesInGroup; ++n) values[n].Store(out + n * kSite);
-    GoOn(first);
-    GoOn(second);
-  }
-}
-
 // Whether the values of a site were so small that they had to be scaled.
 template <std::size_t Length>
 bool ScaleUp(double* values) {
@@ -261,21 +234,7 @@ SIMD_INLINE int UpdateSites(const UpdateTables<Type>& tables, const Sites& sites
   const bool gaps = sites.storage != SiteStorage::kAll;
   const bool gapScaled = gaps && compute(0, first.Gap(), second.Gap(), task.gapColumn);
   double* out = task.vector;
-  int site = 0;
-  if constexpr (kInGroups<Type>) {
-    for (; !gaps && site + kSitesInGroup <= sites.width; site += kSitesInGroup) {
-      GroupPlaces firstValues, secondValues;
-      for (int n = 0; n < kSitesInGroup; ++n) {
-        firstValues[n] = first.Next(site + n);
-        secondValues[n] = second.Next(site + n);
-      }
-      ComputeGroup<Type, FirstTip, SecondTip>(tables, firstValues, secondValues, out);
-      for (int n = 0; n < kSitesInGroup; ++n, out += kLength) {
-        if ((!FirstTip || !SecondTip) && ScaleUp<kLength>(out)) scalings.Add(site + n);
-      }
-    }
-  }
-  for (; site < sites.width; ++site) {
+  for (int site = 0; site < sites.width; ++site) {
     const double* const firstValues = first.Next(site);
     const double* const secondValues = second.Next(site);
     const bool gap = gaps && IsGap(task.gapBits, site);

@@ -91,16 +91,18 @@ void InsertionWalk::GraftShare(std::span<const double> half, SiteShare& share) c
     share.scalings[model] = 0;
     if (own.width == 0) continue;
     const PartitionView view(tr_, share, model);
-    if (!isPrepared_) {
-      own.subtreeBuffer.resize(own.width * view.siteLength);
-      view.kernels.weighSubtree(view.model, view.sites, view.GetSide(s),
-                                std::log(std::max(subtree_->z[view.branchSet], zmin)),
-                                own.subtreeBuffer.data(), share.workspace);
-    }
-    const GraftTask task = {view.GetSide(q), view.GetSide(r), std::log(half[view.branchSet]),
-                            own.subtreeBuffer.data()};
-    share.likelihoods[model] =
-        view.kernels.scoreGraft(view.model, view.sites, task, share.workspace);
+    if (!isPrepared_) own.subtreeBuffer.resize(own.width * view.siteLength);
+    view.ForEachBlock([&](int begin, const Sites& sites) {
+      double* const table = own.subtreeBuffer.data() + begin * view.siteLength;
+      if (!isPrepared_) {
+        view.kernels.weighSubtree(view.model, sites, view.GetSide(s, begin),
+                                  std::log(std::max(subtree_->z[view.branchSet], zmin)), table,
+                                  share.workspace);
+      }
+      const GraftTask task = {view.GetSide(q, begin), view.GetSide(r, begin),
+                              std::log(half[view.branchSet]), table};
+      share.likelihoods[model] += view.kernels.scoreGraft(view.model, sites, task, share.workspace);
+    });
     share.scalings[model] = own.globalScaler[q] + own.globalScaler[r] + own.globalScaler[s];
   }
 }

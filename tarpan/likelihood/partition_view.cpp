@@ -61,6 +61,8 @@ PartitionView::PartitionView(const treeInstance& tr, const SiteShare& share, int
   sites.rateCategory = own_.rateCategory.data();
   sites.invariantCodes = own_.invariantCodes.data();
   sites.storage = GetStorage(tr, tr.partitionData[partition].dataType);
+  findsEqualSites = tr.partitionData[partition].dataType == AA_DATA && tr.rateHetModel != CAT &&
+                    !tr.estimatePerSiteAA && sites.storage == SiteStorage::kAll;
   if (tr.estimatePerSiteAA && tr.rateHetModel == GAMMA) {
     proteinModels_ = GetProteinModelArrays(tr);
     sites.proteinModel = own_.perSiteAAModel.data();
@@ -81,6 +83,7 @@ Side PartitionView::GetSide(int node, int begin) const {
   assert(sites.storage == SiteStorage::kPacked || vector.size() == own_.width * siteLength);
   side.vector = vector.data() + begin * siteLength;
   if (countsEverySite) side.scaling = own_.siteScaling[inner].data() + begin;
+  if (findsEqualSites) side.firstEqual = own_.firstEqual[inner].data() + begin;
   if (sites.storage != SiteStorage::kAll) side.gapColumn = &own_.gapColumns[inner * siteLength];
   return side;
 }

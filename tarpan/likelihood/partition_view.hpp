@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "tarpan/kernels/frame.hpp"
@@ -31,6 +32,15 @@ class PartitionView {
   Side GetSide(int node, int begin = 0) const;
   // `width` sites from `begin` on.
   Sites GetSites(int begin, int width) const;
+  // Calls function(begin, sites) for blocks of sites. Equal sites are known within a block.
+  template <class Function>
+  void ForEachBlock(const Function& function) const {
+    constexpr int kBlock = 4'096;  // so many that the matrices, made for each, hardly count
+    const int block = sites.storage == SiteStorage::kAll ? kBlock : sites.width;
+    for (int begin = 0; begin < sites.width; begin += block) {
+      function(begin, GetSites(begin, std::min(block, sites.width - begin)));
+    }
+  }
 
   const KernelSet& kernels;
   ModelArrays model;
@@ -38,6 +48,7 @@ class PartitionView {
   int branchSet;  // the set of branch lengths that counts here
   std::size_t siteLength;
   bool countsEverySite;
+  bool findsEqualSites;
 
  private:
   const PartitionSites& own_;

@@ -31,13 +31,10 @@ class PartitionUpdates {
   // Does all steps for a block of sites after the other: what a child has is still in the cache
   // when its parent needs it.
   void Run() {
-    constexpr int kBlock = 4'096;  // so many that the matrices, made for each, hardly count
     for (int i = 1; i < steps_.count; ++i) Prepare(steps_.entries[i]);
-    const int block = view_.sites.storage == SiteStorage::kAll ? kBlock : own_.width;
-    for (int begin = 0; begin < own_.width; begin += block) {
-      const Sites sites = view_.GetSites(begin, std::min(block, own_.width - begin));
+    view_.ForEachBlock([&](int begin, const Sites& sites) {
       for (int i = 1; i < steps_.count; ++i) Update(i, sites, begin);
-    }
+    });
     for (int i = 1; i < steps_.count; ++i) {
       const traversalEntry& step = steps_.entries[i];
       own_.globalScaler[step.pNumber] +=
@@ -54,6 +51,9 @@ class PartitionUpdates {
     FitSize(own_.partialVectors[inner], stored * view_.siteLength);
     if (view_.countsEverySite) {
       FitSize(own_.siteScaling[inner], static_cast<std::size_t>(own_.width));
+    }
+    if (view_.findsEqualSites) {
+      FitSize(own_.firstEqual[inner], static_cast<std::size_t>(own_.width));
     }
     own_.globalScaler[step.pNumber] = 0;
   }
@@ -76,6 +76,7 @@ class PartitionUpdates {
     task.secondBranch = steps_.Rz(index)[view_.branchSet];
     task.vector = own_.partialVectors[inner].data() + begin * view_.siteLength;
     if (view_.countsEverySite) task.scaling = own_.siteScaling[inner].data() + begin;
+    if (view_.findsEqualSites) task.firstEqual = own_.firstEqual[inner].data() + begin;
     if (sites.storage != SiteStorage::kAll) {
       task.gapBits = own_.GapBits(step.pNumber);
       task.gapColumn = &own_.gapColumns[inner * view_.siteLength];

@@ -58,6 +58,7 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
   sites.perSiteLL.resize(static_cast<std::size_t>(sites.width));
   sites.partialVectors.resize(vectors);
   sites.siteScaling.resize(vectors);
+  sites.firstEqual.resize(vectors);
   sites.globalScaler.assign(static_cast<std::size_t>(SpareNode(tr, tr.innerVectorCount)), 0);
   return sites;
 }

@@ -1,0 +1,7 @@
+#include "tarpan/kernels/group_loops.hpp"
+
+namespace tarpan {
+
+const GroupLoops plainLoops = MakeGroupLoops<NarrowGroup<1, 2>>();
+
+}  // namespace tarpan

@@ -1,0 +1,7 @@
+#include "tarpan/kernels/group_loops.hpp"
+
+namespace tarpan {
+
+const GroupLoops wideLoops = MakeGroupLoops<WideGroup>();
+
+}  // namespace tarpan
