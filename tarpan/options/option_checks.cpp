@@ -84,8 +84,6 @@ void CheckSeedIsUsed(const GivenOptions& given, const analysisDef& adef) {
   if (adef.treeTaxaOnly || adef.excludeColumns || (!given('b') && !given('x'))) return;
   RefuseIf(!TraitsOf(adef).takesBootstrapSeed,
            "\n Error, this analysis does no bootstrapping and can not be combined with -b or -x");
-  RefuseIf(adef.parsimonyTreeOnly && given('b'),
-           "\n Error, -y writes a parsimony starting tree and can not be combined with -b");
 }
 
 void CheckFilesOfMode(const GivenOptions& given, const analysisDef& adef) {
@@ -179,6 +177,13 @@ void CheckTreeEvaluation(const GivenOptions& given, const analysisDef& adef) {
   }
 }
 
+void CheckStartingTreeOnly(const GivenOptions& given, const analysisDef& adef) {
+  if (adef.treeTaxaOnly || adef.excludeColumns || !adef.parsimonyTreeOnly) return;
+  RefuseIf(given('b') || given('x') || adef.numberOfRuns > 1,
+           "\n Error, -y writes one starting tree and can not be combined with -b, -x or a number "
+           "of runs (-#)");
+}
+
 // Trees that are built, completed or walked through at random need -p.
 bool BuildsRandomTrees(const analysisDef& adef) {
   if (adef.treeTaxaOnly || adef.excludeColumns) return false;
@@ -265,6 +270,7 @@ void CheckOptions(const GivenOptions& given, bool threaded, const analysisDef& a
   CheckSpecialModels(threaded, given, adef, options);
   CheckStructureFile(adef);
   CheckSeedIsUsed(given, adef);
+  CheckStartingTreeOnly(given, adef);
   if (BuildsRandomTrees(adef)) checkSeed(adef);
 }
 
