@@ -77,11 +77,14 @@ class BlockReader {
   bool finite_ = true;
 };
 
-// Writes the model or reads it: the content of the file, in its order.
-template <class Blocks, class Tree>
-void Transfer(Blocks& file, Tree& tr) {
+// Writes the model or reads it: the content of the file, in its order. `ownLengths` is 1 when each
+// partition was fitted with branch lengths of its own. It takes the place behind the categories
+// that no pattern needs.
+template <class Blocks, class Tree, class Number>
+void Transfer(Blocks& file, Tree& tr, Number& ownLengths) {
   const int columns = tr.rdta.sites + 1;
-  file.Block(std::span(tr.cdta.rateCategory), columns);
+  file.Block(std::span(tr.cdta.rateCategory), columns - 1);
+  file.Block(std::span(&ownLengths, 1), 1);
   file.Block(std::span(tr.cdta.patternRate), columns);
   file.Block(std::span(tr.cdta.storedPatternRate), columns);
   for (auto& partition : tr.partitionData) {
@@ -227,7 +230,8 @@ void RebuildCategories(treeInstance& tr) {
 
 void writeBinaryModel(const treeInstance& tr) {
   BlockWriter file;
-  Transfer(file, tr);
+  const int ownLengths = tr.multiBranch ? 1 : 0;
+  Transfer(file, tr, ownLengths);
   const std::string& path = runFiles.binaryModelParamsOutputFileName;
   WriteWhole(path, file.Text());
   printBothOpen("\nModel parameters (binary file format) written to: %s\n", path.c_str());
@@ -237,8 +241,13 @@ void readBinaryModel(treeInstance& tr) {
   printBothOpen("\nTarpan is reading a binary model file and not optimizing model params\n");
   const std::vector<partitionInfo> start = tr.partitionData;
   BlockReader file(ReadWhole(runFiles.binaryModelParamsInputFileName));
-  Transfer(file, tr);
+  int ownLengths = 0;
+  Transfer(file, tr, ownLengths);
   file.End();
+  // Joint lengths need rates that tell which partitions are faster.
+  if (ownLengths != 0 && !tr.multiBranch) {
+    RefuseFile("it was fitted with branch lengths for each partition (-M).");
+  }
   for (std::size_t model = 0; model < start.size(); ++model) {
     partitionInfo& partition = tr.partitionData[model];
     CheckModel(partition);

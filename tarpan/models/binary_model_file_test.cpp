@@ -172,6 +172,17 @@ TEST_F(BinaryModelFileTest, RefusesAnotherModelThanThatOfTheRun) {
   }
 }
 
+TEST_F(BinaryModelFileTest, RefusesAModelOfSeparateLengthsForJointOnes) {
+  treeInstance fitted = Fitted();
+  fitted.multiBranch = true;
+  writeBinaryModel(fitted);
+  treeInstance joint = Start();
+  EXPECT_THROW(readBinaryModel(joint), RunEnd);
+  treeInstance separate = Start();
+  separate.multiBranch = true;
+  EXPECT_NO_THROW(readBinaryModel(separate));
+}
+
 TEST_F(BinaryModelFileTest, TakesAModelWithInvariableSitesWhereNoColumnCanBeOne) {
   OneThread threads;
   treeInstance tr =
