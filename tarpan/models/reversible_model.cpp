@@ -129,24 +129,33 @@ double MeanRateOfPairs(const EigenModel& model) {
   return mean;
 }
 
-// The mean rate of all columns. A partition that only one taxon has says nothing about rates, so it
-// counts only when there are no others.
-double CommonScale(const treeInstance& tr) {
-  const bool isAnyShared = std::ranges::any_of(
-      tr.partitionData, [](const partitionInfo& partition) { return partition.taxaWithData > 1; });
-  double share = 0.0, sum = 0.0;
-  for (int model = 0; model < tr.NumberOfModels(); ++model) {
-    if (isAnyShared && tr.partitionData[model].taxaWithData < 2) continue;
-    share += tr.partitionContributions[model];
-    sum += tr.partitionContributions[model] * tr.fracchanges[model];
-  }
-  return sum / share;
-}
-
 }  // namespace
 
 double MeanRate(const EigenModel& model) {
   return LimitedMeanRate(model, std::numeric_limits<double>::infinity());
+}
+
+double MeanRateOfColumns(const treeInstance& tr, double mostTimesMean) {
+  const bool isAnyShared = std::ranges::any_of(
+      tr.partitionData, [](const partitionInfo& partition) { return partition.taxaWithData > 1; });
+  double mean = std::numeric_limits<double>::infinity();
+  double before = mean;
+  do {
+    before = mean;
+    double share = 0.0, sum = 0.0;
+    for (int model = 0; model < tr.NumberOfModels(); ++model) {
+      if (isAnyShared && tr.partitionData[model].taxaWithData < 2) continue;
+      const double own = tr.partitionContributions[model];
+      share += own;
+      if (tr.fracchanges[model] > mostTimesMean * before) {
+        share -= mostTimesMean * own;  // its part of the sum, on the other side of the equation
+      } else {
+        sum += own * tr.fracchanges[model];
+      }
+    }
+    mean = sum / share;
+  } while (mean < before);
+  return mean;
 }
 
 void updateFracChange(treeInstance& tr) {
@@ -161,7 +170,10 @@ void updateFracChange(treeInstance& tr) {
                                                              : MeanRate(partition));
     tr.partitionContributions.push_back(own / total);
   }
-  tr.fracchange = CommonScale(tr);
+  // Columns without any signal get a rate as high as there is. Few of them mustn't make up the
+  // scale.
+  constexpr double kMostTimesMean = 10.0;
+  tr.fracchange = MeanRateOfColumns(tr, kMostTimesMean);
 }
 
 void initReversibleGTR(treeInstance& tr, int model) {

@@ -19,7 +19,12 @@ void initReversibleGTR(treeInstance& tr, std::span<const int> models);
 
 // The rate of change that the exchangeabilities and frequencies give on average.
 double MeanRate(const EigenModel& model);
-// Sets `fracchanges`, the mean rates of the partitions, and `fracchange`, that of all columns.
+// The mean of `fracchanges` over all columns, where no partition counts with more than so many
+// times that mean. One that only one taxon has says nothing about rates, so it counts only when
+// there are no others.
+double MeanRateOfColumns(const treeInstance& tr, double mostTimesMean);
+// Sets `fracchanges`, the mean rates of the partitions, and `fracchange`, the unit of joint
+// lengths.
 void updateFracChange(treeInstance& tr);
 
 }  // namespace tarpan

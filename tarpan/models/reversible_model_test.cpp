@@ -108,6 +108,20 @@ TEST(ReversibleModelTest, WeighsThePartitionsByTheirColumns) {
   EXPECT_DOUBLE_EQ(tr.fracchange, 1.5);
 }
 
+TEST(ReversibleModelTest, KeepsFewSaturatedColumnsOutOfTheUnitOfLengths) {
+  OneThread threads;
+  const std::string columns(19, 'A');
+  treeInstance tr =
+      MakeSmallData(threads, {{DNA_DATA, {columns, columns}}, {DNA_DATA, {"A", "A"}}});
+  for (partitionInfo& partition : tr.partitionData) {
+    partition.frequencies.assign(4, 0.25);
+    partition.substitutionRates.assign(6, 1.0 / 0.75);
+  }
+  tr.partitionData[1].substitutionRates.assign(6, 1e6);
+  updateFracChange(tr);
+  EXPECT_NEAR(tr.fracchange, 0.95 / (1.0 - 10.0 * 0.05), 1e-9);  // it counts with 10 times that
+}
+
 struct PairRateCase {
   std::string name;
   double rare;  // the frequency of the first five pairs

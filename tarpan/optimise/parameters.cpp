@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <limits>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -43,7 +44,8 @@ std::vector<double> MeanRatesOfSets(const treeInstance& tr) {
     return HasFittedRates(tr, partition);
   };
   if (!tr.multiBranch) {
-    return {std::ranges::all_of(tr.partitionData, isFitted) ? tr.fracchange : 1.0};
+    constexpr double kAny = std::numeric_limits<double>::infinity();
+    return {std::ranges::all_of(tr.partitionData, isFitted) ? MeanRateOfColumns(tr, kAny) : 1.0};
   }
   std::vector<double> means;
   double ofLinked = 0.0;  // proteins with one matrix, which has to stay one
