@@ -28,5 +28,8 @@ int saveBestTree(bestTreeList& list, const treeInstance& tr);
 
 // Brings the tree of this rank back and computes its vectors.
 void recallBestTree(const bestTreeList& list, int rank, treeInstance& tr);
+// The same where the vectors in `tr` are valid: computes only those that the difference of the two
+// trees puts out of date.
+void recallSimilarTree(const bestTreeList& list, int rank, treeInstance& tr);
 
 }  // namespace tarpan

@@ -53,5 +53,20 @@ TEST(BestTreesTest, BringsBackTheTreeWithItsLengths) {
   EXPECT_NEAR(evaluateGeneric(tr, tr.start), before, 1e-9);
 }
 
+TEST(BestTreesTest, ComputesWhatHasChangedBetweenSimilarTrees) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 12});
+  const double before = evaluateGenericInitrav(tr, tr.start);
+  bestTreeList list(1);
+  saveBestTree(list, tr);
+  for (const nodeptr p : {tr.nodep[5], tr.nodep[15], tr.nodep[18]}) {
+    p->z[0] = p->back->z[0] = 0.5;
+    evaluateGenericInitrav(tr, tr.start);
+    evaluateGeneric(tr, tr.nodep[9]);  // turns vectors
+    recallSimilarTree(list, 1, tr);
+    EXPECT_EQ(evaluateGeneric(tr, tr.start), before);
+  }
+}
+
 }  // namespace
 }  // namespace tarpan

@@ -246,7 +246,7 @@ bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double pr
   for (int rank = 1; rank <= candidates.count(); ++rank) {
     const double before = candidates.entries[rank - 1].tree.likelihood;
     if (rank > 3 && before + kHope * largestGain <= highest) break;  // nor will the worse ones
-    recallBestTree(candidates, rank, tr);
+    (rank == 1 ? recallBestTree : recallSimilarTree)(candidates, rank, tr);
     SmoothCandidate(tr, fitted, highest);
     largestGain = std::max(largestGain, tr.likelihood - before);
     if (rivals != nullptr && tr.likelihood > highest - kNearlyAsGood) saveBestTree(*rivals, tr);
