@@ -55,12 +55,15 @@ class RootNode {
 // The vector of a site has the likelihoods in the form that branches need. At the end of a branch
 // without length they are those of the states themselves.
 ancestralSiteState StatesOfSite(const double* vector, std::size_t siteLength,
-                                std::span<const double> matrix, int states) {
+                                std::span<const double> matrix,
+                                std::span<const std::size_t> stateOrder) {
+  const int states = static_cast<int>(stateOrder.size());
   ancestralSiteState state(states);
   const int padded = PaddedStates(states);
   for (std::size_t start = 0; start < siteLength; start += padded) {
     for (int k = 0; k < states; ++k) {
-      for (int i = 0; i < states; ++i) state[i] += vector[start + k] * matrix[k * padded + i];
+      const double* const column = &matrix[k * padded];
+      for (int i = 0; i < states; ++i) state[stateOrder[i]] += vector[start + k] * column[i];
     }
   }
   double sum = 0.0;
@@ -84,7 +87,8 @@ std::vector<ancestralSiteState> StatesOfNode(treeInstance& tr, nodeptr p) {
       const double* const vector = view.GetSide(p->number).vector;
       for (int i = 0; i < own.width; ++i) {
         states[own.firstPattern + i * tr.threads.Threads()] =
-            StatesOfSite(vector + i * view.siteLength, view.siteLength, matrix, noRates.states);
+            StatesOfSite(vector + i * view.siteLength, view.siteLength, matrix,
+                         tr.partitionData[model].stateOrder);
       }
     }
   });

@@ -40,7 +40,7 @@ struct ModelArrays {
   const double* eigenVectors = nullptr;
   const double* inverseEigenVectors = nullptr;  // rows of states - 1
   const double* tipVectors = nullptr;           // a row of `states` for each code
-  const double* frequencies = nullptr;          // read under GAMMA_I and by grafts
+  const double* frequencies = nullptr;          // read under GAMMA_I
   double invariantProportion = 0.0;             // read under GAMMA_I
 };
 

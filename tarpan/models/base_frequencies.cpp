@@ -4,17 +4,25 @@
 #include <cassert>
 #include <cstddef>
 #include <cstdint>
-#include <numeric>
 #include <span>
 #include <utility>
 #include <vector>
 
+#include "common/numerics/exact_sum.hpp"
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/data_type_names.hpp"
 
 namespace tarpan {
 namespace {
+
+// The order of the states must not change a digit: see `stateOrder`.
+using common::ExactSum;
+double Sum(std::span<const double> numbers) {
+  ExactSum sum;
+  for (const double number : numbers) sum.Add(number);
+  return sum;
+}
 
 constexpr double kSmallestFrequency = 0.001;
 
@@ -35,21 +43,21 @@ std::vector<double> CountCodes(const treeInstance& tr, const partitionInfo& part
 std::vector<double> CountStates(std::span<const double> codeCounts,
                                 std::span<const std::uint32_t> codeSets,
                                 std::span<const double> frequencies) {
-  std::vector<double> counts(frequencies.size());
+  std::vector<ExactSum> counts(frequencies.size());
   for (std::size_t code = 0; code < codeCounts.size(); ++code) {
     if (codeCounts[code] == 0.0) continue;
-    double sum = 0.0;
+    ExactSum sum;
     for (std::size_t state = 0; state < frequencies.size(); ++state) {
-      if ((codeSets[code] >> state & 1U) != 0) sum += frequencies[state];
+      if ((codeSets[code] >> state & 1U) != 0) sum.Add(frequencies[state]);
     }
     assert(sum > 0.0);
     for (std::size_t state = 0; state < frequencies.size(); ++state) {
       if ((codeSets[code] >> state & 1U) != 0) {
-        counts[state] += codeCounts[code] * frequencies[state] / sum;
+        counts[state].Add(codeCounts[code] * frequencies[state] / sum);
       }
     }
   }
-  return counts;
+  return {counts.begin(), counts.end()};
 }
 
 std::vector<double> EmpiricalFrequencies(const treeInstance& tr, const partitionInfo& partition) {
@@ -60,7 +68,7 @@ std::vector<double> EmpiricalFrequencies(const treeInstance& tr, const partition
   for (int round = 0; round < kRounds; ++round) {
     const std::vector<double> counts =
         CountStates(codeCounts, getBitVector(partition.dataType), frequencies);
-    const double sum = std::accumulate(counts.begin(), counts.end(), 0.0);
+    const double sum = Sum(counts);
     if (sum == 0.0) break;  // a bootstrap may have drawn no column
     for (std::size_t state = 0; state < counts.size(); ++state) {
       frequencies[state] = counts[state] / sum;
@@ -73,12 +81,12 @@ std::vector<double> EmpiricalFrequencies(const treeInstance& tr, const partition
 void smoothFreqs(std::span<double> frequencies) {
   if (std::ranges::find(frequencies, 0.0) == frequencies.end()) return;
   for (bool changed = true; changed;) {
-    double correction = 0.0;
-    double factor = 1.0;
+    ExactSum correction;
+    ExactSum factor = 1.0;
     for (const double frequency : frequencies) {
       if (frequency >= kSmallestFrequency) continue;
-      correction += kSmallestFrequency - frequency;
-      if (frequency > 0.0) factor -= kSmallestFrequency - frequency;
+      correction.Add(kSmallestFrequency - frequency);
+      if (frequency > 0.0) factor.Add(frequency - kSmallestFrequency);
     }
     changed = false;
     for (double& frequency : frequencies) {
@@ -90,7 +98,7 @@ void smoothFreqs(std::span<double> frequencies) {
       changed = changed || frequency < kSmallestFrequency;
     }
   }
-  const double sum = std::accumulate(frequencies.begin(), frequencies.end(), 0.0);
+  const double sum = Sum(frequencies);
   for (double& frequency : frequencies) frequency /= sum;
 }
 

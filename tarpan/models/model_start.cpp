@@ -14,7 +14,9 @@
 #include "tarpan/models/protein_models.hpp"
 #include "tarpan/models/reversible_model.hpp"
 #include "tarpan/models/site_rates.hpp"
+#include "tarpan/models/state_order.hpp"
 #include "tarpan/models/substitution_rates.hpp"
+#include "tarpan/records/fitted_rates.hpp"
 
 namespace tarpan {
 namespace {
@@ -71,6 +73,15 @@ void BuildProteinModelRecords(treeInstance& tr) {
   }
 }
 
+// Free exchangeabilities start equal: with one of them larger, the fit could depend on which it is.
+// Those of proteins have a better start.
+void EvenFreeRates(treeInstance& tr) {
+  for (partitionInfo& partition : tr.partitionData) {
+    if (partition.dataType == AA_DATA || !HasFittedRates(tr, partition)) continue;
+    for (double& rate : partition.substitutionRates) rate = rate > 0.0 ? 1.0 : 0.0;
+  }
+}
+
 }  // namespace
 
 void initModel(treeInstance& tr, const analysisDef& adef) {
@@ -78,6 +89,7 @@ void initModel(treeInstance& tr, const analysisDef& adef) {
   StartSiteRates(tr);
   setupSecondaryStructureSymmetries(tr);
   baseFrequenciesGTR(tr);
+  OrderStates(tr);
   ResetParameters(tr, adef);
   for (const partitionInfo& partition : tr.partitionData) CheckUserProteinModel(partition);
   if (tr.estimatePerSiteAA) BuildProteinModelRecords(tr);
@@ -85,6 +97,7 @@ void initModel(treeInstance& tr, const analysisDef& adef) {
 
 void ResetParameters(treeInstance& tr, const analysisDef& adef) {
   initRateMatrix(tr);
+  EvenFreeRates(tr);
   if (adef.estimateInvariant) StartInvariantProportions(tr);
   for (partitionInfo& partition : tr.partitionData) {
     partition.alpha = 1.0;

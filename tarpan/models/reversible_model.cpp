@@ -11,14 +11,34 @@
 
 #include "common/numerics/symmetric_eigen.hpp"
 #include "tarpan/models/protein_models.hpp"
+#include "tarpan/models/state_order.hpp"
 
 namespace tarpan {
 namespace {
 
+// Exchangeabilities and frequencies in the order of sums.
+struct OrderedModel {
+  std::vector<double> substitutionRates;
+  std::vector<double> frequencies;
+};
+OrderedModel Order(const EigenModel& model) {
+  const std::vector<std::size_t>& states = model.stateOrder;
+  if (states.empty()) return {model.substitutionRates, model.frequencies};
+  OrderedModel ordered;
+  for (std::size_t i = 0; i < states.size(); ++i) {
+    ordered.frequencies.push_back(model.frequencies[states[i]]);
+    for (std::size_t j = i + 1; j < states.size(); ++j) {
+      const std::size_t place = PlaceOfRate(states[i], states[j], states.size());
+      ordered.substitutionRates.push_back(model.substitutionRates[place]);
+    }
+  }
+  return ordered;
+}
+
 // The rate matrix in the symmetric form that has the same eigenvalues: entry (i, j) times
 // sqrt(f[i] / f[j]). The eigenvalue 0, whose vector holds the roots of the frequencies, is raised
 // above all others by their sum: next to a very slow one, the two vectors would mix.
-std::vector<double> SymmetricRates(const EigenModel& model) {
+std::vector<double> SymmetricRates(const OrderedModel& model) {
   const std::vector<double>& f = model.frequencies;
   const std::size_t n = f.size();
   std::vector<double> a(n * n, 0.0);
@@ -46,7 +66,7 @@ void SetTipVectors(EigenModel& model, std::span<const std::uint32_t> codeSets) {
   for (std::size_t code = 0; code < codeSets.size(); ++code) {
     double* const row = &model.tipVectors[code * n];
     for (std::size_t state = 0; state < n; ++state) {
-      if ((codeSets[code] >> state & 1U) == 0) continue;
+      if ((codeSets[code] >> model.stateOrder[state] & 1U) == 0) continue;
       for (std::size_t k = 0; k < n; ++k) row[k] += model.eigenVectors[state * n + k];
     }
     for (std::size_t k = 0; k < n; ++k) row[k] = std::min(row[k], TIP_VECTOR_MAX);
@@ -69,7 +89,12 @@ void BuildPartition(partitionInfo& partition) {
 
 void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets) {
   const std::size_t n = model.frequencies.size();
-  std::vector<double> a = SymmetricRates(model);
+  if (model.stateOrder.empty()) {
+    model.stateOrder.resize(n);
+    std::iota(model.stateOrder.begin(), model.stateOrder.end(), std::size_t{0});
+  }
+  const OrderedModel ordered = Order(model);
+  std::vector<double> a = SymmetricRates(ordered);
   std::vector<double> values(n);
   std::vector<double> vectors(n * n);
   [[maybe_unused]] const bool finite =
@@ -81,8 +106,8 @@ void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets) {
   model.inverseEigenVectors.resize(n * (n - 1));
   model.eigenValues.resize(n - 1);
   for (std::size_t i = 0; i < n; ++i) {
-    const double root = std::sqrt(model.frequencies[i]);
-    model.eigenVectors[i * n] = model.frequencies[i];
+    const double root = std::sqrt(ordered.frequencies[i]);
+    model.eigenVectors[i * n] = ordered.frequencies[i];
     for (std::size_t k = 1; k < n; ++k) {
       model.eigenVectors[i * n + k] = vectors[i * n + k] * root;
       model.inverseEigenVectors[i * (n - 1) + k - 1] = vectors[i * n + k] / root;
@@ -98,7 +123,7 @@ void initGeneric(EigenModel& model, std::span<const std::uint32_t> codeSets) {
 namespace {
 
 // The mean rate when no state becomes another one at more than `limit`.
-double LimitedMeanRate(const EigenModel& model, double limit) {
+double LimitedMeanRate(const OrderedModel& model, double limit) {
   const std::vector<double>& f = model.frequencies;
   double sum = 0.0;
   auto rate = model.substitutionRates.begin();
@@ -112,7 +137,7 @@ double LimitedMeanRate(const EigenModel& model, double limit) {
 
 // Most exchanges between rare pairs leave hardly a trace in the data, so their rates can end
 // anywhere. None may make up the mean.
-double MeanRateOfPairs(const EigenModel& model) {
+double MeanRateOfPairs(const OrderedModel& model) {
   constexpr double kMostTimesMean = 10.0;
   constexpr double kPrecision = 1e-9;
   // Where nearly all pairs are alike, the others change much faster than the mean even when all
@@ -121,7 +146,7 @@ double MeanRateOfPairs(const EigenModel& model) {
   for (const double frequency : model.frequencies) squares += frequency * frequency;
   const double fastestOfEqual = std::ranges::max(model.frequencies) / (1.0 - squares);
   const double times = std::max(kMostTimesMean, 2.0 * fastestOfEqual);
-  double mean = MeanRate(model);
+  double mean = LimitedMeanRate(model, std::numeric_limits<double>::infinity());
   for (double before = 0.0; std::abs(mean - before) > kPrecision * mean;) {
     before = mean;
     mean = LimitedMeanRate(model, times * mean);
@@ -132,7 +157,7 @@ double MeanRateOfPairs(const EigenModel& model) {
 }  // namespace
 
 double MeanRate(const EigenModel& model) {
-  return LimitedMeanRate(model, std::numeric_limits<double>::infinity());
+  return LimitedMeanRate(Order(model), std::numeric_limits<double>::infinity());
 }
 
 double MeanRateOfColumns(const treeInstance& tr, double mostTimesMean) {
@@ -166,7 +191,7 @@ void updateFracChange(treeInstance& tr) {
   for (const partitionInfo& partition : tr.partitionData) {
     const double own =
         std::accumulate(weights.begin() + partition.lower, weights.begin() + partition.upper, 0.0);
-    tr.fracchanges.push_back(IsSecondary(partition.dataType) ? MeanRateOfPairs(partition)
+    tr.fracchanges.push_back(IsSecondary(partition.dataType) ? MeanRateOfPairs(Order(partition))
                                                              : MeanRate(partition));
     tr.partitionContributions.push_back(own / total);
   }

@@ -1,11 +1,11 @@
 #include "tarpan/optimise/model_optimisation.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <numeric>
 #include <random>
 #include <string>
+#include <vector>
 
 #include <gmock/gmock.h>
 
@@ -153,13 +153,28 @@ void SlowDown(treeInstance& tr) {
   }
 }
 
-// C becomes G and G becomes T.
-void RenameBases(treeInstance& tr) {
-  constexpr std::array<int, 4> kNew = {1, 4, 8, 2};
+// Columns without any sense, so that the fit has many ends.
+void DrawStates(treeInstance& tr) {
+  std::mt19937 random(1);
+  const partitionInfo& partition = tr.partitionData[0];
+  for (int tip = 1; tip <= tr.mxtips; ++tip) {
+    for (std::uint8_t& code : tr.cdta.tipPatterns[tip]) {
+      code = static_cast<std::uint8_t>(1U << random() % partition.states);
+    }
+  }
+}
+
+void UseS7C(treeInstance& tr) {
+  tr.secondaryModel = 7;
+  DrawStates(tr);
+}
+
+// Each code is a set of states.
+void RenameStates(treeInstance& tr, const std::vector<int>& newStates) {
   for (std::vector<std::uint8_t>& codes : tr.cdta.tipPatterns) {
     for (std::uint8_t& code : codes) {
       int renamed = 0;
-      for (int base = 0; base < 4; ++base) renamed |= (code >> base & 1) * kNew[base];
+      for (std::size_t i = 0; i < newStates.size(); ++i) renamed |= (code >> i & 1) << newStates[i];
       code = static_cast<std::uint8_t>(renamed);
     }
   }
@@ -169,22 +184,23 @@ struct NamesCase {
   std::string name;
   ExampleSettings settings;
   void (*change)(treeInstance&);
+  std::vector<int> newStates = {0, 2, 3, 1};  // C becomes G and G becomes T
 };
 class NamesTest : public testing::TestWithParam<NamesCase> {};
 
-TEST_P(NamesTest, OfBasesChangeNoScore) {
+TEST_P(NamesTest, OfStatesChangeNoScore) {
   OneThread threads;
   std::vector<double> scores;
   for (const bool isRenamed : {false, true}) {
     treeInstance tr = MakeExampleTree(threads, GetParam().settings);
     GetParam().change(tr);
-    if (isRenamed) RenameBases(tr);
+    if (isRenamed) RenameStates(tr, GetParam().newStates);
     threadFixModelIndices(tr);
     initModel(tr, {});
     modOpt(tr, {}, true, false, 0.1);
     scores.push_back(tr.likelihood);
   }
-  EXPECT_NEAR(scores[0], scores[1], 0.02);
+  EXPECT_NEAR(scores[0], scores[1], 1e-6);
 }
 INSTANTIATE_TEST_SUITE_P(
     Data, NamesTest,
@@ -193,7 +209,13 @@ INSTANTIATE_TEST_SUITE_P(
                               KeepTransitionsOnly},
                     NamesCase{"SlowAndFastPartition",
                               {.taxa = 7, .dataTypes = {DNA_DATA, DNA_DATA}, .patterns = 150},
-                              SlowDown}),
+                              SlowDown},
+                    NamesCase{"NoSense", {.taxa = 7, .patterns = 100}, DrawStates},
+                    // AU becomes UA, and so on: the RNA is read from its other end.
+                    NamesCase{"Pairs",
+                              {.taxa = 7, .dataTypes = {SECONDARY_DATA_7}, .patterns = 30},
+                              UseS7C,
+                              {4, 2, 1, 5, 0, 3, 6}}),
     [](const auto& test) { return test.param.name; });
 
 TEST(ModelOptimisationTest, KeepsTiedRatesOfPairsEqual) {

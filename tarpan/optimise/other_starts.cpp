@@ -5,9 +5,9 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
-#include <numeric>
 #include <vector>
 
+#include "common/numerics/exact_sum.hpp"
 #include "tarpan/base/random.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/models/gamma_categories.hpp"
@@ -131,7 +131,7 @@ class StartCount {
 // Gives the partition exchangeabilities between a hundredth and a hundred.
 void DrawRates(partitionInfo& partition, std::int64_t& seed) {
   constexpr double kLargest = 100.0;
-  for (const std::size_t i : FreeRates(partition)) {
+  for (const std::size_t i : partition.freeRates) {
     setRateModel(partition, std::pow(kLargest, 2.0 * randum(seed) - 1.0), i);
   }
 }
@@ -160,9 +160,10 @@ void SetRateHeterogeneity(treeInstance& tr, double alpha, double invariantPropor
 bool SetOrdinaryRates(partitionInfo& partition) {
   constexpr double kSmall = 1e-3, kLarge = 100.0;
   const std::vector<double> rates = partition.substitutionRates;
-  const double sum = std::accumulate(rates.begin(), rates.end(), 0.0);
+  common::ExactSum sum;
+  for (const double rate : rates) sum.Add(rate);
   bool any = false;
-  for (const std::size_t i : FreeRates(partition)) {
+  for (const std::size_t i : partition.freeRates) {
     const double others = (sum - rates[i]) / static_cast<double>(rates.size() - 1);
     if (rates[i] >= kSmall * others && rates[i] <= kLarge * others) continue;
     setRateModel(partition, others, i);

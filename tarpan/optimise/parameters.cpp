@@ -66,12 +66,13 @@ std::vector<double> MeanRatesOfSets(const treeInstance& tr) {
   return means;
 }
 
-void FitRate(treeInstance& tr, const std::vector<linkedGroup>& groups, std::size_t position) {
+// Fits the exchangeability that comes at this place in each partition's list of free ones.
+void FitRate(treeInstance& tr, const std::vector<linkedGroup>& groups, std::size_t place) {
   const auto get = [=](const partitionInfo& partition) {
-    return std::log(partition.substitutionRates[position]);
+    return std::log(partition.substitutionRates[partition.freeRates[place]]);
   };
   const auto set = [=](partitionInfo& partition, double logRate) {
-    setRateModel(partition, std::exp(logRate), position);
+    setRateModel(partition, std::exp(logRate), partition.freeRates[place]);
   };
   OptimiseLinked(tr, groups,
                  {.lower = std::log(RATE_MIN),
@@ -84,19 +85,6 @@ void FitRate(treeInstance& tr, const std::vector<linkedGroup>& groups, std::size
 }
 
 }  // namespace
-
-std::vector<std::size_t> FreeRates(const partitionInfo& partition) {
-  std::vector<std::size_t> free;
-  const std::vector<int>& classes = partition.symmetryClasses;
-  for (std::size_t i = 0; i < partition.substitutionRates.size(); ++i) {
-    if (partition.nonGtrModel) {
-      const auto earlier = classes.begin() + static_cast<std::ptrdiff_t>(i);
-      if (classes[i] == -1 || std::find(classes.begin(), earlier, classes[i]) != earlier) continue;
-    }
-    free.push_back(i);
-  }
-  return free;
-}
 
 void setRateModel(partitionInfo& partition, double rate, std::size_t position) {
   if (!partition.nonGtrModel) {
@@ -111,8 +99,9 @@ void setRateModel(partitionInfo& partition, double rate, std::size_t position) {
 
 void optRates(treeInstance& tr, const std::vector<linkedGroup>& groups) {
   evaluateGenericInitrav(tr, tr.start);
-  for (const std::size_t position : FreeRates(tr.partitionData[groups.front().front()])) {
-    FitRate(tr, groups, position);
+  const std::size_t count = tr.partitionData[groups.front().front()].freeRates.size();
+  for (std::size_t place = 0; place < count; ++place) {
+    FitRate(tr, groups, place);
   }
 }
 

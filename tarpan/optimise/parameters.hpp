@@ -23,8 +23,6 @@ void optInvar(treeInstance& tr);
 // Where a fixed matrix shares the lengths, nothing changes. Leaves the vectors up to date as well.
 void ScaleRates(treeInstance& tr);
 
-// The places of the exchangeabilities that are free and not tied to an earlier one.
-std::vector<std::size_t> FreeRates(const partitionInfo& partition);
 // Sets an exchangeability and those that are tied to it.
 void setRateModel(partitionInfo& partition, double rate, std::size_t position);
 

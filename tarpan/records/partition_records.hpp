@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -27,6 +28,10 @@ inline constexpr int kGammaCategories = 4;
 struct EigenModel {
   std::vector<double> substitutionRates;  // of the pairs (i, j), i < j, row by row
   std::vector<double> frequencies;
+  // The order in which the eigenvectors and all sums take the states. It doesn't depend on their
+  // names, so likelihoods don't either, to the last digit. Until something sets it, they come as
+  // they are numbered.
+  std::vector<std::size_t> stateOrder;
   std::vector<double> eigenValues;             // states - 1, positive; the zero isn't stored
   common::AlignedVector<double> eigenVectors;  // states x states
   std::vector<double> inverseEigenVectors;     // states x (states - 1)
@@ -51,6 +56,9 @@ struct partitionInfo : EigenModel {
   std::vector<int> symmetryClasses;  // for each rate; equal classes are one parameter, -1 is rate 0
   std::vector<int> frequencyClasses;  // for each state
   bool nonGtrModel = false;           // the two above are in force
+  // The places of the exchangeabilities that can be fitted, of tied ones only one, in an order that
+  // follows from that of the states.
+  std::vector<std::size_t> freeRates;
 
   double alpha = 1.0;  // shape of the gamma distribution
   std::array<double, kGammaCategories> gammaRates{};

@@ -58,6 +58,8 @@ void DrawModel(partitionInfo& partition, std::mt19937& random) {
   for (double& frequency : partition.frequencies) frequency /= sum;
   partition.substitutionRates.resize(states * (states - 1) / 2);
   for (double& rate : partition.substitutionRates) rate = Uniform(0.5, 3.0)(random);
+  // Any order will do.
+  for (std::size_t i = states; i > 0; --i) partition.stateOrder.push_back(i - 1);
   const auto codes = static_cast<std::size_t>(getUndetermined(partition.dataType)) + 1;
   initGeneric(partition, getBitVector(partition.dataType).first(codes));
 
