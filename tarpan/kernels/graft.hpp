@@ -49,11 +49,8 @@ class GraftTables {
 template <class Type, class Rates, bool IsTip>
 SIMD_INLINE void WeighSubtreeSites(const UpdateTables<Type>& tables, const Sites& sites,
                                    const Child& subtree, double* table) {
-  // The first eigenvector has them in the order of the others.
-  std::array<double, Type::kPadded> firstVector{};
-  const int states = tables.States();
-  for (int i = 0; i < states; ++i) firstVector[i] = tables.models[0].eigenVectors[i * states];
-  const auto frequencies = StateValues<Type>::Load(firstVector.data());
+  const auto frequencies =
+      StateValues<Type>::Load(FrequenciesOfRows<Type::kPadded>(tables.models[0]).data());
   ChildReader<Type, Rates, IsTip> reader(sites, subtree);
   for (int site = 0; site < sites.width; ++site) {
     const double* values = reader.Next(site);

@@ -224,7 +224,7 @@ void WeighProteinGroups(const ModelArrays& model, const Sites& sites, const Side
   for (int site = 0; site < sites.width; ++site) {
     jobs[site] = {behind.Place(site), behind.Place(site), table + site * kGroupSite};
   }
-  Loops().weigh(behind.Branch(), model.frequencies, jobs);
+  Loops().weigh(behind.Branch(), FrequenciesOfRows<20>(model).data(), jobs);
 }
 
 ExactSum GraftProteinGroups(const ModelArrays& model, const Sites& sites, const GraftTask& task,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 
 #include "tarpan/kernels/frame.hpp"
@@ -20,5 +21,14 @@ void calcDiagptable(const ModelArrays& model, double branch, double* table);
 // The matrices that turn the vector at one end of the branch into the probabilities, by state, of
 // what lies behind it. `matrices` has MatrixLength for each rate.
 void makeP(const ModelArrays& model, double branch, double* matrices);
+
+// The frequencies in the order of the eigenvectors' rows, which is that of the matrices too. The
+// first eigenvector has them.
+template <int Padded>
+std::array<double, Padded> FrequenciesOfRows(const ModelArrays& model) {
+  std::array<double, Padded> frequencies{};
+  for (int i = 0; i < model.states; ++i) frequencies[i] = model.eigenVectors[i * model.states];
+  return frequencies;
+}
 
 }  // namespace tarpan
