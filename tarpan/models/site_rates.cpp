@@ -3,12 +3,13 @@
 #include <cassert>
 #include <cstddef>
 #include <span>
+#include <vector>
 
 namespace tarpan {
 namespace {
 
-// Makes the mean rate over all columns of these partitions 1.
-void ScaleRates(const compressedAlignment& cdta, std::span<partitionInfo> partitions) {
+// The mean rate over all columns of these partitions.
+double MeanSiteRate(const compressedAlignment& cdta, std::span<const partitionInfo> partitions) {
   double columns = 0.0;
   double sum = 0.0;
   for (const partitionInfo& partition : partitions) {
@@ -17,21 +18,28 @@ void ScaleRates(const compressedAlignment& cdta, std::span<partitionInfo> partit
       sum += cdta.patternWeight[i] * partition.perSiteRates[cdta.rateCategory[i]];
     }
   }
-  if (sum == 0.0) return;  // a bootstrap may have drawn no column
-  for (partitionInfo& partition : partitions) {
-    for (double& rate : partition.perSiteRates) rate *= columns / sum;
-  }
+  return sum == 0.0 ? 1.0 : sum / columns;  // a bootstrap may have drawn no column
 }
 
 }  // namespace
 
+std::vector<double> MeanSiteRates(const treeInstance& tr) {
+  const std::span<const partitionInfo> partitions = tr.partitionData;
+  if (!tr.multiBranch) return {MeanSiteRate(tr.cdta, partitions)};
+  std::vector<double> means;
+  for (std::size_t model = 0; model < partitions.size(); ++model) {
+    means.push_back(MeanSiteRate(tr.cdta, partitions.subspan(model, 1)));
+  }
+  return means;
+}
+
 void updatePerSiteRates(treeInstance& tr, bool scaleRates) {
   compressedAlignment& cdta = tr.cdta;
   const std::span<partitionInfo> partitions = tr.partitionData;
-  if (scaleRates && !tr.multiBranch) ScaleRates(cdta, partitions);
-  if (scaleRates && tr.multiBranch) {
+  if (scaleRates) {
+    const std::vector<double> means = MeanSiteRates(tr);
     for (std::size_t model = 0; model < partitions.size(); ++model) {
-      ScaleRates(cdta, partitions.subspan(model, 1));
+      for (double& rate : partitions[model].perSiteRates) rate /= means[model % means.size()];
     }
   }
 

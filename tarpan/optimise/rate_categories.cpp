@@ -157,15 +157,35 @@ void MakeCategories(treeInstance& tr, partitionInfo& partition, std::span<const 
                       std::span(tr.cdta.rateCategory).subspan(partition.lower, partition.Width()));
 }
 
-// The categories of all sites, to go back to.
+// Scales the rates to a mean of 1 and the branch lengths the other way. So the likelihood stays,
+// and the next search begins where this one has ended.
+void ScaleRates(treeInstance& tr) {
+  const std::vector<double> means = MeanSiteRates(tr);
+  for (std::size_t model = 0; model < tr.partitionData.size(); ++model) {
+    const partitionInfo& partition = tr.partitionData[model];
+    const auto rates =
+        std::span(tr.cdta.storedPatternRate).subspan(partition.lower, partition.Width());
+    for (double& rate : rates) rate /= means[model % means.size()];
+  }
+  for (std::size_t i = 0; i < tr.storage.z.size(); ++i) {
+    double& z = tr.storage.z[i];
+    z = std::clamp(std::pow(z, means[i % means.size()]), zmin, zmax);
+  }
+  updatePerSiteRates(tr, true);
+}
+
+// The categories of all sites and the branch lengths, to go back to.
 struct SavedCategories {
   explicit SavedCategories(const treeInstance& tr)
-      : rateCategory(tr.cdta.rateCategory), storedPatternRate(tr.cdta.storedPatternRate) {
+      : rateCategory(tr.cdta.rateCategory),
+        storedPatternRate(tr.cdta.storedPatternRate),
+        z(tr.storage.z) {
     for (const partitionInfo& partition : tr.partitionData) rates.push_back(partition.perSiteRates);
   }
   void Restore(treeInstance& tr) const {
     tr.cdta.rateCategory = rateCategory;
     tr.cdta.storedPatternRate = storedPatternRate;
+    tr.storage.z = z;
     for (std::size_t i = 0; i < rates.size(); ++i) {
       tr.partitionData[i].perSiteRates = rates[i];
       tr.partitionData[i].numberOfCategories = static_cast<int>(rates[i].size());
@@ -174,6 +194,7 @@ struct SavedCategories {
 
   std::vector<int> rateCategory;
   std::vector<double> storedPatternRate;
+  std::vector<double> z;
   std::vector<std::vector<double>> rates;
 };
 
@@ -189,7 +210,7 @@ void optimizeRateCategories(treeInstance& tr, int maxCategories) {
   for (partitionInfo& partition : tr.partitionData) {
     MakeCategories(tr, partition, found, maxCategories);
   }
-  updatePerSiteRates(tr, true);
+  ScaleRates(tr);
   evaluateGenericInitrav(tr, tr.start);
   if (tr.likelihood >= before) return;
   saved.Restore(tr);

@@ -1,6 +1,7 @@
 #include "tarpan/optimise/rate_categories.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 #include <gmock/gmock.h>
 
@@ -56,6 +57,18 @@ TEST(RateCategoriesTest, GiveSitesTheirOwnRates) {
     if (isConstant(i)) constant = std::max(constant, tr.cdta.patternRate[i]);
   }
   EXPECT_EQ(constant, slowest);
+}
+
+// As when a fixed model leaves all speed to the sites.
+TEST(RateCategoriesTest, MakeUpForLengthsOfAnotherScale) {
+  OneThread threads;
+  treeInstance tr = MakeCatTree(threads);
+  const double fitted = tr.likelihood;
+  for (double& z : tr.storage.z) z = std::pow(z, 0.2);
+  evaluateGenericInitrav(tr, tr.start);
+  ASSERT_LT(tr.likelihood, fitted - 100.0);
+  optimizeRateCategories(tr, 25);
+  EXPECT_GT(tr.likelihood, fitted + 100.0);
 }
 
 TEST(RateCategoriesTest, StayWhenNewOnesAreWorse) {
