@@ -61,6 +61,16 @@ struct GroupJobs {
       out[n] = job.out;
     }
   }
+  // Has the values fetched that the next group will need.
+  SIMD_INLINE static void FetchNext(std::span<const SiteJob> jobs, std::size_t start) {
+    for (std::size_t i = start + Group::kSites; i < start + 2 * Group::kSites && i < jobs.size();
+         ++i) {
+      for (int line = 0; line < kGroupSite; line += 8) {
+        __builtin_prefetch(jobs[i].first + line);
+        __builtin_prefetch(jobs[i].second + line);
+      }
+    }
+  }
   // To the next rate.
   SIMD_INLINE void GoOn(int firstStep = 20) {
     for (int n = 0; n < Group::kSites; ++n) {
@@ -102,6 +112,7 @@ SIMD_INLINE void UpdateJobs(const double* first, const double* second, const dou
                             std::span<const SiteJob> jobs) {
   for (std::size_t start = 0; start < jobs.size(); start += Group::kSites) {
     GroupJobs<Group> group(jobs, start);
+    GroupJobs<Group>::FetchNext(jobs, start);
     // Every element is stored below, and zeros would take time.
     // NOLINTNEXTLINE(cppcoreguidelines-pro-type-member-init)
     alignas(64) std::array<double, 20 * Group::kSites> elements;

@@ -185,8 +185,9 @@ SIMD_INLINE void ComputeSiteInPairs(const UpdateTables<Type>& tables, const doub
 // Whether the values of a site were so small that they had to be scaled.
 template <std::size_t Length>
 bool ScaleUp(double* values) {
-  for (std::size_t i = 0; i < Length; ++i) {
-    if (!(std::abs(values[i]) < SCALE_LIMIT)) return false;  // nearly always the first one
+  // At the highest rates, which come last, nearly always the first one looked at is larger.
+  for (std::size_t i = Length; i > 0; --i) {
+    if (!(std::abs(values[i - 1]) < SCALE_LIMIT)) return false;
   }
   for (std::size_t i = 0; i < Length; ++i) values[i] *= SCALE_FACTOR;
   return true;

@@ -9,7 +9,10 @@ namespace {
 // Seconds for some full evaluations.
 double TimeEvaluations(treeInstance& tr) {
   const double start = gettime();
-  for (int i = 0; i < 8; ++i) evaluateGenericInitrav(tr, tr.start);
+  for (int i = 0; i < 8; ++i) {
+    ForgetVectors(tr);
+    evaluateGenericInitrav(tr, tr.start);
+  }
   return gettime() - start;
 }
 

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cassert>
 #include <span>
+#include <vector>
 
 #include "tarpan/likelihood/partition_view.hpp"
 #include "tarpan/likelihood/traversal.hpp"
+#include "tarpan/likelihood/vector_reuse.hpp"
 #include "tarpan/records/node_links.hpp"
 
 namespace tarpan {
@@ -26,16 +28,25 @@ class PartitionUpdates {
         steps_(steps),
         mxtips_(tr.mxtips),
         own_(share.partitions[partition]),
-        workspace_(share.workspace) {}
+        workspace_(share.workspace) {
+    VectorReuse reuse(view_, own_, mxtips_);
+    for (int i = 1; i < steps_.count; ++i) {
+      if (reuse.Find(steps_.entries[i], steps_.Qz(i)[view_.branchSet],
+                     steps_.Rz(i)[view_.branchSet])) {
+        continue;
+      }
+      Prepare(steps_.entries[i]);
+      left_.push_back(i);
+    }
+  }
 
   // Does all steps for a block of sites after the other: what a child has is still in the cache
   // when its parent needs it.
   void Run() {
-    for (int i = 1; i < steps_.count; ++i) Prepare(steps_.entries[i]);
     view_.ForEachBlock([&](int begin, const Sites& sites) {
-      for (int i = 1; i < steps_.count; ++i) Update(i, sites, begin);
+      for (const int i : left_) Update(i, sites, begin);
     });
-    for (int i = 1; i < steps_.count; ++i) {
+    for (const int i : left_) {
       const traversalEntry& step = steps_.entries[i];
       own_.globalScaler[step.pNumber] +=
           own_.globalScaler[step.qNumber] + own_.globalScaler[step.rNumber];
@@ -89,6 +100,7 @@ class PartitionUpdates {
   int mxtips_;
   PartitionSites& own_;
   Workspace& workspace_;
+  std::vector<int> left_;  // steps to compute: the others have their vectors already
 };
 
 void RunUpdates(treeInstance& tr) {

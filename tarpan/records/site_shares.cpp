@@ -17,6 +17,7 @@ void TakeSites(const PartitionSites& sites, int threads, const std::vector<Value
 }
 
 void CopyValuesOfPatterns(const treeInstance& tr, PartitionSites& sites) {
+  ++sites.origins.model;
   const int threads = tr.threads.Threads();
   TakeSites(sites, threads, tr.cdta.patternWeight, sites.weights);
   TakeSites(sites, threads, tr.cdta.patternInvariant, sites.invariantCodes);
@@ -59,6 +60,9 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
   sites.partialVectors.resize(vectors);
   sites.siteScaling.resize(vectors);
   sites.firstEqual.resize(vectors);
+  sites.origins.lastNumber = static_cast<std::uint64_t>(tr.mxtips);
+  sites.origins.ofVector.resize(vectors);
+  sites.origins.numbers.resize(vectors);
   sites.globalScaler.assign(static_cast<std::size_t>(SpareNode(tr, tr.innerVectorCount)), 0);
   return sites;
 }
@@ -99,6 +103,12 @@ void CopySiteValues(treeInstance& tr) {
   masterBarrier(tr, [&](SiteShare& share) {
     for (PartitionSites& sites : share.partitions) CopyValuesOfPatterns(tr, sites);
   });
+}
+
+void ForgetVectors(treeInstance& tr) {
+  for (SiteShare& share : tr.shares) {
+    for (PartitionSites& sites : share.partitions) ++sites.origins.model;
+  }
 }
 
 }  // namespace tarpan

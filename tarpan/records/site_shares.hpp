@@ -7,6 +7,7 @@
 
 #include "common/aligned_vector.hpp"
 #include "common/numerics/exact_sum.hpp"
+#include "tarpan/records/vector_origins.hpp"
 
 namespace tarpan {
 
@@ -33,6 +34,7 @@ struct PartitionSites {
   std::vector<std::vector<int>> siteScaling;  // scaling events at each site below the node
   std::vector<std::uint64_t> globalScaler;    // by node number: their weighted total
   std::vector<std::vector<int>> firstEqual;   // for each site the first one with the same values
+  VectorOrigins origins;
 
   // Sites that are undetermined in everything below a node, and the values they all have.
   int gapVectorWords = 0;
@@ -69,5 +71,8 @@ void threadFixModelIndices(treeInstance& tr);
 // Gives the threads new values of what changes without a new alignment: weights, invariant codes,
 // CAT categories and the protein models of sites.
 void CopySiteValues(treeInstance& tr);
+
+// Makes the next updates compute all vectors, also those that wouldn't change.
+void ForgetVectors(treeInstance& tr);
 
 }  // namespace tarpan
