@@ -8,14 +8,19 @@
 namespace tarpan {
 namespace {
 
-// The mean rate over all columns of these partitions.
+// The mean rate over all columns of these partitions. Adding up category by category gives the same
+// digits in any order of the patterns.
 double MeanSiteRate(const compressedAlignment& cdta, std::span<const partitionInfo> partitions) {
   double columns = 0.0;
   double sum = 0.0;
   for (const partitionInfo& partition : partitions) {
+    std::vector<double> columnsOfRates(partition.perSiteRates.size());
     for (int i = partition.lower; i < partition.upper; ++i) {
-      columns += cdta.patternWeight[i];
-      sum += cdta.patternWeight[i] * partition.perSiteRates[cdta.rateCategory[i]];
+      columnsOfRates[cdta.rateCategory[i]] += cdta.patternWeight[i];
+    }
+    for (std::size_t category = 0; category < columnsOfRates.size(); ++category) {
+      columns += columnsOfRates[category];
+      sum += columnsOfRates[category] * partition.perSiteRates[category];
     }
   }
   return sum == 0.0 ? 1.0 : sum / columns;  // a bootstrap may have drawn no column

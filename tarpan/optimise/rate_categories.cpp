@@ -4,11 +4,11 @@
 #include <cassert>
 #include <cmath>
 #include <cstddef>
-#include <map>
 #include <numeric>
 #include <span>
 #include <vector>
 
+#include "common/numerics/exact_sum.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/rate_trials.hpp"
 #include "tarpan/likelihood/traversal.hpp"
@@ -111,22 +111,20 @@ std::vector<SiteRate> OptimiseSiteRates(treeInstance& tr) {
   return found;
 }
 
-// Joins sites of nearly the same rate, in the order of the first site of each. The likelihoods add
-// up.
+// Joins sites of nearly the same rate. The likelihoods add up. The order of the sites doesn't
+// matter: it changes when bases are renamed.
 std::vector<SiteRate> PoolRates(std::span<const SiteRate> sites) {
+  std::vector<SiteRate> sorted(sites.begin(), sites.end());
+  std::ranges::sort(sorted, {}, &SiteRate::rate);
   std::vector<SiteRate> pools;
-  std::map<double, std::size_t> places;  // in `pools`, by rate
-  for (const SiteRate& site : sites) {
-    std::size_t place = pools.size();
-    for (auto near = places.upper_bound(site.rate - kEqualRates);
-         near != places.end() && near->first < site.rate + kEqualRates; ++near) {
-      place = std::min(place, near->second);
-    }
-    if (place == pools.size()) {
+  common::ExactSum likelihood;  // of the last one
+  for (const SiteRate& site : sorted) {
+    if (pools.empty() || site.rate >= pools.back().rate + kEqualRates) {
       pools.push_back({site.rate, 0.0});
-      places[site.rate] = place;
+      likelihood = {};
     }
-    pools[place].likelihood += site.likelihood;
+    likelihood.Add(site.likelihood);
+    pools.back().likelihood = likelihood;
   }
   return pools;
 }

@@ -85,5 +85,27 @@ TEST(RateCategoriesTest, StayWhenNewOnesAreWorse) {
   EXPECT_EQ(tr.partitionData[1].perSiteRates, rates);
 }
 
+// Renamed bases bring the patterns into another one.
+TEST(RateCategoriesTest, DependOnNoOrder) {
+  OneThread threads;
+  std::vector<double> scores;
+  for (const bool isReversed : {false, true}) {
+    treeInstance tr = MakeExampleTree(threads, {.taxa = 12, .patterns = 150, .rateHetModel = CAT});
+    initModel(tr, {});
+    // Nearly the same, so that some rates are joined with one neighbour or with the other.
+    for (int i = 0; i < tr.cdta.endsite; ++i) tr.cdta.storedPatternRate[i] += 0.0007 * (i % 3);
+    if (isReversed) {
+      for (std::vector<std::uint8_t>& codes : tr.cdta.tipPatterns) std::ranges::reverse(codes);
+      std::ranges::reverse(tr.cdta.patternWeight);
+      std::ranges::reverse(tr.cdta.storedPatternRate);
+      threadFixModelIndices(tr);
+    }
+    evaluateGenericInitrav(tr, tr.start);
+    optimizeRateCategories(tr, 25);
+    scores.push_back(tr.likelihood);
+  }
+  EXPECT_NEAR(scores[0], scores[1], 1e-6);
+}
+
 }  // namespace
 }  // namespace tarpan
