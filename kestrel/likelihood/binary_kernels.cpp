@@ -19,7 +19,7 @@ SIMD_CLONES void CondLikeRoot_Bin(const NodeUpdate& update, BlockRange blocks) {
 
 KesFlt Likelihood_Res(const SiteTask& task) {
   SumSites(task);
-  const KesFlt observed = 1.0 - SumOfDummies(task);
+  const KesFlt observed = ObservedShare(task);
   if (!(observed >= kLikeEpsilon)) {
     return HasNoLikelihood(
         task.info.division,

@@ -37,16 +37,20 @@ TEST_P(ObservablePatternsTest, HaveAProbabilityOfOne) {
       << printed;
   chainStates.numLocalChains = 1;
   ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
-  TouchAllPartitions();
-  int numPatterns = 0;
-  KesFlt sum = 0.0;
-  for (int division = 0; division < 16; ++division) {
-    if (modelSettings[division].numDivChars == 0) continue;
-    ++numPatterns;
-    sum += std::exp(divisionEngines[division]->LogLike({0, 0}, 0));
+  // The shorter the branches, the less is left beside the constant patterns.
+  for (const KesFlt length : {0.3, 1e-3, 1e-7}) {
+    for (TreeNode* node : GetTreeFromIndex(0, 0, 0).allDownPass) node->length = length;
+    TouchAllPartitions();
+    int numPatterns = 0;
+    KesFlt sum = 0.0;
+    for (int division = 0; division < 16; ++division) {
+      if (modelSettings[division].numDivChars == 0) continue;
+      ++numPatterns;
+      sum += std::exp(divisionEngines[division]->LogLike({0, 0}, 0));
+    }
+    EXPECT_EQ(numPatterns, GetParam().numPatterns);
+    EXPECT_NEAR(sum, 1.0, 1e-5) << length;
   }
-  EXPECT_EQ(numPatterns, GetParam().numPatterns);
-  EXPECT_NEAR(sum, 1.0, 1e-5);
 }
 INSTANTIATE_TEST_SUITE_P(
     Codings, ObservablePatternsTest,

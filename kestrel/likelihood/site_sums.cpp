@@ -8,6 +8,7 @@
 #include "kestrel/base/printing.hpp"
 #include "kestrel/likelihood/combine.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
+#include "kestrel/likelihood/observable_share.hpp"
 #include "kestrel/likelihood/site_weights.hpp"
 #include "kestrel/likelihood/tip_states.hpp"
 #include "kestrel/records/compressed_data.hpp"
@@ -180,12 +181,13 @@ void SumSites(const SiteTask& task) {
   AddInvariableSites(task);
 }
 
-KesFlt SumOfDummies(const SiteTask& task) {
+KesFlt ObservedShare(const SiteTask& task) {
+  constexpr KesFlt kLeastSafe = 0.01;  // the difference below has the errors of single numbers
   KesFlt sum = 0.0;
   for (int i = 0; i < task.info.numDummyChars; ++i) {
     sum += task.likelihoods->likes[i] * std::exp(LnScale(task.likelihoods->scalers[i]));
   }
-  return sum;
+  return 1.0 - sum >= kLeastSafe ? 1.0 - sum : ObservableShare(task.info, task.state);
 }
 
 KesFlt SumLnLikelihoods(const SiteTask& task, int first, int firstNumber) {

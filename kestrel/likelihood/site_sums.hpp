@@ -64,8 +64,8 @@ common::AlignedVector<KesFlt> SumCategories(const CondLikes& node,
 // The likelihoods of all patterns, invariable sites included.
 void SumSites(const SiteTask& task);
 
-// The probability of all patterns that the coding leaves out.
-KesFlt SumOfDummies(const SiteTask& task);
+// The probability of all patterns that the coding can contain.
+KesFlt ObservedShare(const SiteTask& task);
 
 // Sum of the ln likelihoods from pattern `first` on. kNoLikelihood after a warning when one can't
 // be: it counts divisions and patterns from `firstNumber`.

@@ -20,7 +20,7 @@ void CondLikeRoot_Std(const NodeUpdate& update, BlockRange blocks) {
 
 KesFlt Likelihood_Std(const SiteTask& task) {
   SumSites(task);
-  const KesFlt observed = std::max(1.0 - SumOfDummies(task), kLikeEpsilon);
+  const KesFlt observed = std::max(ObservedShare(task), kLikeEpsilon);
   const KesFlt lnL = SumLnLikelihoods(task, task.info.numDummyChars, 1);
   return lnL == kNoLikelihood ? lnL : lnL - std::log(observed) * task.info.numDivChars;
 }

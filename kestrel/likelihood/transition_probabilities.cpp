@@ -21,12 +21,6 @@ constexpr int kMostStates = 64;
 constexpr int kMostCategories = 20;
 constexpr std::array<KesFlt, 1> kEqualRates = {1.0};
 
-// The rates of the gamma categories.
-std::span<const KesFlt> CategoryRates(const ModelInfo& info, const ChainState& state) {
-  const Param* shape = info.shape;
-  return shape == nullptr ? kEqualRates : state.SubValues(*shape);
-}
-
 // The branch's length times the rate of the division's variable sites.
 KesFlt VariableLength(const TreeNode& node, const ModelInfo& info, const ChainState& state) {
   const Param* pInvar = info.pInvar;
@@ -210,6 +204,11 @@ void SetKinds(const ModelInfo& info, std::span<const KesFlt> rates, KesFlt lengt
 }
 
 }  // namespace
+
+std::span<const KesFlt> CategoryRates(const ModelInfo& info, const ChainState& state) {
+  const Param* shape = info.shape;
+  return shape == nullptr ? kEqualRates : state.SubValues(*shape);
+}
 
 KesFlt BranchLengthFor(const TreeNode& node, const ModelInfo& info, const ChainState& state) {
   constexpr KesFlt kShortest = 1e-8F;

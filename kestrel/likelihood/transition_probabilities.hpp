@@ -27,6 +27,9 @@ void TiProbs_Res(const TreeNode& node, const ModelInfo& info, const ChainState& 
 void TiProbs_Std(const TreeNode& node, const ModelInfo& info, const ChainState& state,
                  std::span<const KesFlt> cijk, std::span<CondLikeFlt> tiProbs);
 
+// The rates of the gamma categories.
+std::span<const KesFlt> CategoryRates(const ModelInfo& info, const ChainState& state);
+
 // What the branch counts for: its own length or the effective one of a relaxed clock, in
 // nucleotides, doublets or codons of the division, between the smallest and the largest length.
 KesFlt BranchLengthFor(const TreeNode& node, const ModelInfo& info, const ChainState& state);
