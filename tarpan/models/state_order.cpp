@@ -28,8 +28,8 @@ Fingerprints MakeFingerprints(const treeInstance& tr, const partitionInfo& parti
   return fingerprints;
 }
 
-// How often a state occurs, and in which taxa of which columns.
-using Occurrence = std::array<std::uint64_t, 2>;
+// How often a state occurs, in which taxa of which columns, and its ties.
+using Occurrence = std::array<std::uint64_t, 3>;
 
 std::vector<Occurrence> FindOccurrences(const treeInstance& tr, const partitionInfo& partition) {
   const std::span<const std::uint32_t> codeSets = getBitVector(partition.dataType);
@@ -50,9 +50,24 @@ std::vector<Occurrence> FindOccurrences(const treeInstance& tr, const partitionI
     for (std::size_t i = 0; i < taxa.size(); ++i) {
       places += tr.cdta.patternWeight[partition.lower + i] * taxa[i] * (2 * columns[i] + 1);
     }
-    occurrences.push_back({count, places});
+    occurrences.push_back({count, places, 0});
   }
   return occurrences;
+}
+
+// Pairs that don't occur differ only by the exchanges with other pairs, and by how many others are
+// tied to each of these.
+void AddTies(const partitionInfo& partition, std::vector<Occurrence>& occurrences) {
+  const std::vector<int>& classes = partition.symmetryClasses;
+  for (std::size_t a = 0; a < occurrences.size(); ++a) {
+    for (std::size_t b = 0; b < occurrences.size(); ++b) {
+      if (a == b) continue;
+      const int own = classes[PlaceOfRate(a, b, occurrences.size())];
+      if (own == -1) continue;
+      const auto tied = static_cast<std::uint64_t>(std::ranges::count(classes, own));
+      occurrences[a][2] += tied * (occurrences[b][0] + occurrences[b][1] + 1);
+    }
+  }
 }
 
 // Those that occur most come first.
@@ -60,7 +75,8 @@ std::vector<std::size_t> FindOrder(const treeInstance& tr, const partitionInfo& 
   std::vector<std::size_t> states(static_cast<std::size_t>(partition.states));
   std::iota(states.begin(), states.end(), std::size_t{0});
   if (partition.dataType == AA_DATA) return states;  // nobody renames amino acids
-  const std::vector<Occurrence> occurrences = FindOccurrences(tr, partition);
+  std::vector<Occurrence> occurrences = FindOccurrences(tr, partition);
+  if (partition.nonGtrModel) AddTies(partition, occurrences);
   std::ranges::stable_sort(states, std::greater(),
                            [&](std::size_t state) { return occurrences[state]; });
   return states;
