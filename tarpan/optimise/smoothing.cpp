@@ -120,7 +120,7 @@ bool localSmoothMulti(treeInstance& tr, nodeptr p, int passes, int model) {
   return true;
 }
 
-void SmoothMoving(treeInstance& tr, MovingBranches& moving, int passes) {
+void SmoothMoving(treeInstance& tr, MovingBranches& moving, int passes, double smallestMove) {
   const std::vector<nodeptr> branches = ListBranches(tr);
   for (int pass = 0; pass < passes; ++pass) {
     bool any = false;
@@ -131,7 +131,7 @@ void SmoothMoving(treeInstance& tr, MovingBranches& moving, int passes) {
       const std::vector<double> z = makenewzGeneric(tr, p, p->back, before, 1, false);
       hookup(p, p->back, z);
       for (int set = 0; set < tr.numBranches; ++set) {
-        if (std::abs(z[set] - before[set]) > kSmallestMove) moving.Add(p);
+        if (std::abs(z[set] - before[set]) > smallestMove) moving.Add(p);
       }
     }
     if (!any) return;

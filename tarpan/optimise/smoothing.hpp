@@ -43,6 +43,7 @@ void smoothTree(treeInstance& tr, int passes);
 void treeEvaluate(treeInstance& tr, double factor);
 
 // Up to `passes` rounds over the branches that move, until there are none.
-void SmoothMoving(treeInstance& tr, MovingBranches& moving, int passes);
+void SmoothMoving(treeInstance& tr, MovingBranches& moving, int passes,
+                  double smallestMove = kSmallestMove);
 
 }  // namespace tarpan

@@ -7,6 +7,7 @@
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/search/constraint_escape.hpp"
 #include "tarpan/search/nni.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/search/spr_moves.hpp"
 #include "tarpan/search/spr_sweep.hpp"
 #include "tarpan/start/model_fit.hpp"
@@ -82,13 +83,16 @@ class LazySearch {
 
   void RunFastCycles(int farthest) {
     ConvergenceTest convergence(true);
+    double before = 0.0;
     do {
       recallBestTree(best_, 1, tr_);
       if (convergence.HasConverged(tr_)) return;
       FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);
       printResult(tr_, adef_, false);
-    } while (RunCycle(1, farthest));
+      before = tr_.likelihood;
+    } while (RunCycle(1, farthest) &&
+             best_.entries.front().tree.likelihood - before > ChooseEffort(tr_).leastGain);
   }
 
   // A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
@@ -174,7 +178,7 @@ class LazySearch {
         return;
       } else {
         lo += step;
-        hi += step;
+        hi = ChooseEffort(tr_).hasOneFarSweep ? adef_.maxRearrangement : hi + step;
       }
       FitBestTree(tr_, best_);
       printLog(tr_, adef_, false);

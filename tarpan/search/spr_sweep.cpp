@@ -10,6 +10,7 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/random_tree.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/tree_walks.hpp"
@@ -75,7 +76,8 @@ bool Improve(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi) {
 void ImproveThoroughly(treeInstance& tr, sprState& state, nodeptr p, int lo, int hi,
                        bestTreeList& list) {
   const bool isFull = list.count() == list.capacity;
-  state.leastUsefulLH = isFull ? list.entries.back().tree.likelihood : unlikely;
+  state.leastUsefulLH = std::max(isFull ? list.entries.back().tree.likelihood : unlikely,
+                                 state.moveBaseLH - ChooseEffort(tr).mostLoss);
   if (Improve(tr, state, p, lo, hi)) {
     saveBestTree(list, tr);
   } else if (state.subtreeBestLH > state.leastUsefulLH) {
@@ -138,8 +140,6 @@ class ThoroughSweep {
   std::vector<TaxaHash> taxa_;  // behind each record
 };
 
-constexpr double kHope = 30.0;  // how many times its first gains a fit may still bring
-
 // The branches that aren't as they were in a fitted tree.
 MovingBranches FindChanges(const treeInstance& tr, const savedTopology& fitted) {
   MovingBranches moving(tr, false);
@@ -160,14 +160,15 @@ MovingBranches FindChanges(const treeInstance& tr, const savedTopology& fitted) 
 // Fits the branch lengths in a few rounds, but gives up as soon as the tree can hardly become
 // better than `wanted`.
 void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wanted) {
+  const SearchEffort effort = ChooseEffort(tr);
   constexpr int kRounds = 8;
   MovingBranches moving = FindChanges(tr, fitted);
   for (int round = 0; round < kRounds; ++round) {
     const double before = tr.likelihood;
-    SmoothMoving(tr, moving, 1);
+    SmoothMoving(tr, moving, 1, effort.smallestMove);
     evaluateGeneric(tr, tr.start);
     // A single Newton step can also go too far.
-    if (tr.likelihood + kHope * std::abs(tr.likelihood - before) <= wanted) return;
+    if (tr.likelihood + effort.hope * std::abs(tr.likelihood - before) <= wanted) return;
   }
 }
 
@@ -240,12 +241,13 @@ void FitBestTree(treeInstance& tr, bestTreeList& best) {
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
                      bestTreeList& best, bestTreeList* rivals) {
   constexpr double kNearlyAsGood = 0.5;
+  const double hope = ChooseEffort(tr).hope;
   const savedTopology fitted = best.entries.front().tree;
   double highest = previous;
   double largestGain = 0.0;
   for (int rank = 1; rank <= candidates.count(); ++rank) {
     const double before = candidates.entries[rank - 1].tree.likelihood;
-    if (rank > 3 && before + kHope * largestGain <= highest) break;  // nor will the worse ones
+    if (rank > 3 && before + hope * largestGain <= highest) break;  // nor will the worse ones
     (rank == 1 ? recallBestTree : recallSimilarTree)(candidates, rank, tr);
     SmoothCandidate(tr, fitted, highest);
     largestGain = std::max(largestGain, tr.likelihood - before);
@@ -264,8 +266,8 @@ int determineRearrangementSetting(treeInstance& tr, sprState& state, const analy
   bestTreeList trees(1);
   double best = tr.likelihood;
   int chosen = adef.firstRearrangement;
-  bool improved = true;
-  for (int distance = chosen; improved && distance <= adef.farthestRearrangement;
+  bool goesOn = true;
+  for (int distance = chosen; goesOn && distance <= adef.farthestRearrangement;
        distance += adef.firstRearrangement) {
     recallBestTree(start, 1, tr);
     BeginSweep(tr, state);
@@ -273,8 +275,9 @@ int determineRearrangementSetting(treeInstance& tr, sprState& state, const analy
     for (const int i : order) Improve(tr, state, tr.nodep[i], 1, distance);
     treeEvaluate(tr, 0.25);
     saveBestTree(trees, tr);
-    improved = tr.likelihood > best;
-    if (!improved) continue;
+    const double gain = tr.likelihood - best;
+    goesOn = gain > ChooseEffort(tr).leastShare * std::abs(best);
+    if (gain <= 0.0) continue;
     printLog(tr, adef, false);
     chosen = distance;
     best = tr.likelihood;

@@ -7,6 +7,7 @@
 #include "tarpan/likelihood/newton.hpp"
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
@@ -47,7 +48,8 @@ void treeOptimizeThorough(treeInstance& tr, sprState& state, int lo, int hi) {
   int trials = 0;
   double largestGain = 0.0;
   for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
-    state.leastUsefulLH = trials < kFirstTrials ? unlikely : state.moveBaseLH - kHope * largestGain;
+    const double mostLoss = trials < kFirstTrials ? -unlikely : kHope * largestGain;
+    state.leastUsefulLH = state.moveBaseLH - std::min(mostLoss, ChooseEffort(tr).mostLoss);
     rearrangeBIG(tr, state, tr.nodep[i], lo, hi);
     if (state.subtreeBestLH <= state.leastUsefulLH) continue;
     tr.likelihood = state.moveBaseLH;

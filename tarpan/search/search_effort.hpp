@@ -1,0 +1,27 @@
+#pragma once
+
+#include <limits>
+
+#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/tree_records.hpp"
+
+namespace tarpan {
+
+// How far a search goes for gains that are unlikely.
+struct SearchEffort {
+  // Fast sweeps try a longer distance after one that has gained more than this share of the
+  // likelihood, and begin another cycle after one that has gained more than this.
+  double leastShare = 0.0, leastGain = 0.0;
+  bool hasOneFarSweep = false;  // instead of one for each step farther
+  double mostLoss = std::numeric_limits<double>::infinity();  // that a thorough move may cost
+
+  // When the lengths of a candidate are fitted:
+  double hope = 30.0;                   // how many times its first gains that may still bring
+  double smallestMove = kSmallestMove;  // of a branch value; a branch that moves less rests
+};
+
+// Proteins say so much about each branch that with many taxa a search ends in the same place with
+// less effort. Not under a constraint, where the way there can lead past much worse trees.
+SearchEffort ChooseEffort(const treeInstance& tr);
+
+}  // namespace tarpan
