@@ -18,10 +18,12 @@ struct CodingCase {
   int numPatterns;  // that can be observed
 };
 
-class ObservablePatternsTest : public KestrelTest, public testing::WithParamInterface<CodingCase> {
+class CodedSitesTest : public KestrelTest {
  protected:
-  ~ObservablePatternsTest() override { divisionEngines.clear(); }
+  ~CodedSitesTest() override { divisionEngines.clear(); }
 };
+class ObservablePatternsTest : public CodedSitesTest,
+                               public testing::WithParamInterface<CodingCase> {};
 
 // All patterns of four taxa, each in a division of its own.
 TEST_P(ObservablePatternsTest, HaveAProbabilityOfOne) {
@@ -62,6 +64,17 @@ INSTANTIATE_TEST_SUITE_P(
                     CodingCase{"StandardVariable", "standard", "variable", 14},
                     CodingCase{"StandardInformative", "standard", "informative", 6}),
     [](const auto& test) { return test.param.name; });
+
+TEST_F(CodedSitesTest, ThreeTaxaShowNothingInformative) {
+  ASSERT_EQ(Execute(DataBlock({"ape 001", "bat 011", "cat 100"}, "datatype=restriction") +
+                    "begin kestrel; lset coding=informative; showparams; end;"),
+            NO_ERROR)
+      << printed;
+  chainStates.numLocalChains = 1;
+  ASSERT_EQ(SetUpLikelihoods(), NO_ERROR);
+  TouchAllPartitions();
+  EXPECT_EQ(divisionEngines[0]->LogLike({0, 0}, 0), 0.0);
+}
 
 }  // namespace
 }  // namespace kestrel

@@ -183,6 +183,7 @@ void SumSites(const SiteTask& task) {
 
 KesFlt ObservedShare(const SiteTask& task) {
   constexpr KesFlt kLeastSafe = 0.01;  // the difference below has the errors of single numbers
+  if (task.info.numDivChars == 0) return 1.0;  // three taxa can't show anything informative
   KesFlt sum = 0.0;
   for (int i = 0; i < task.info.numDummyChars; ++i) {
     sum += task.likelihoods->likes[i] * std::exp(LnScale(task.likelihoods->scalers[i]));
