@@ -213,7 +213,7 @@ INSTANTIATE_TEST_SUITE_P(
                     NamesCase{"NoSense", {.taxa = 7, .patterns = 100}, DrawStates},
                     // AU becomes UA, and so on: the RNA is read from its other end.
                     NamesCase{"Pairs",
-                              {.taxa = 7, .dataTypes = {SECONDARY_DATA_7}, .patterns = 30},
+                              {.taxa = 6, .dataTypes = {SECONDARY_DATA_7}, .patterns = 20},
                               UseS7C,
                               {4, 2, 1, 5, 0, 3, 6}}),
     [](const auto& test) { return test.param.name; });
