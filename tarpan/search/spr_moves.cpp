@@ -227,7 +227,7 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
   // order in the tree, which turns the fewest vectors.
   const auto best = std::ranges::max_element(scores_);
   if (best != scores_.end()) std::rotate(scores_.begin(), best, best + 1);
-  double hope = std::numeric_limits<double>::infinity();  // what the fit may bring elsewhere
+  double hope = state_.largestFit;  // what the fit may bring elsewhere
   const std::vector<std::vector<double>> innerZ = InnerValues(tr_, p->back);
   for (const auto& [fast, q] : scores_) {
     const double wanted = state_.usefulTrees != nullptr
@@ -248,7 +248,9 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
       SetInnerValues(tr_, p->back, innerZ);
       newviewGeneric(tr_, p->back);
     }
-    if (q == scores_.front().second) hope = kHope * std::max(tr_.likelihood - fast, 0.0) + kMargin;
+    if (q == scores_.front().second) {
+      hope = std::min(hope, kHope * std::max(tr_.likelihood - fast, 0.0) + kMargin);
+    }
   }
   scores_.clear();
 }

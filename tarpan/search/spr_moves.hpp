@@ -36,6 +36,9 @@ struct sprState {
 
   double leastUsefulLH = unlikely;      // whether a place is worse than this doesn't matter
   bestTreeList* usefulTrees = nullptr;  // if any, gets the tree of every place that isn't
+  // What fitting the branches at a place may bring: others aren't fitted. The less, the faster, but
+  // the more useful trees are missed.
+  double largestFit = std::numeric_limits<double>::infinity();
 
   // The best of these moves, with the branch that pruning leaves behind and, if it was thorough,
   // the branches from p to q, to q's old neighbour and to the subtree.

@@ -126,12 +126,12 @@ class LazySearch {
   }
 
   // With many taxa there are too many such trees to search from all of them. But what one move has
-  // made possible mostly lies near it. Done once, that takes as long as the rest of the search.
-  // Proteins say more about each branch, so there it hardly ever helps, nor does a bootstrap need
-  // it.
+  // made possible mostly lies near it, however far that one went. Proteins say more about each
+  // branch, so there it hardly ever helps, nor does a bootstrap need it.
   bool SearchFromNeighbours() {
-    constexpr int kManyTaxa = 100, kMostNeighbours = 150, kMostNodes = 3;
-    constexpr double kMostLoss = 2.0;  // before all lengths are fitted
+    constexpr int kManyTaxa = 100, kMostNeighbours = 200, kMostNodes = 5;
+    constexpr double kMostLoss = 3.0;    // before all lengths are fitted
+    constexpr double kNearCutoff = 3.0;  // second moves that pay don't lead past worse places
     const bool isDna = std::ranges::all_of(
         tr_.partitionData, [](const partitionInfo& one) { return one.dataType == DNA_DATA; });
     if (hasTriedNeighbours_ || tr_.ntips < kManyTaxa || !isDna || !HasFreeMoves(tr_) ||
@@ -140,17 +140,19 @@ class LazySearch {
     }
     hasTriedNeighbours_ = true;
     recallBestTree(best_, 1, tr_);
-    const bestTreeList::Entry start = best_.entries.front();
+    const savedTopology start = best_.entries.front().tree;
+    sprState moves;
+    moves.Thorough = true;
+    moves.cutoffThreshold = state_.cutoffThreshold;
     bestTreeList neighbours(kMostNeighbours);
-    ListNeighbours(tr_, state_, kMostNodes, kMostLoss, neighbours);
-    bool improved = false;
+    ListNeighbours(tr_, moves, adef_.maxRearrangement, kMostLoss, neighbours);
+    moves.cutoffThreshold = kNearCutoff;
+    resetBestTree(candidates_);
     for (int rank = 1; rank <= neighbours.count(); ++rank) {
-      if (neighbours.entries[rank - 1].topology == start.topology) continue;
-      recallBestTree(neighbours, rank, tr_);
-      SearchNearChanges(tr_, state_, kMostNodes, start.tree, candidates_);
-      const double highest = best_.entries.front().tree.likelihood;
-      if (AdoptCandidates(tr_, candidates_, highest, best_)) improved = true;
+      recallSimilarTree(neighbours, rank, tr_);
+      SearchNearChanges(tr_, moves, kMostNodes, start, candidates_);
     }
+    const bool improved = AdoptCandidates(tr_, candidates_, start.likelihood, best_);
     recallBestTree(best_, 1, tr_);
     return improved;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -172,6 +173,22 @@ void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wante
   }
 }
 
+// Lists the trees that reach this likelihood by one of these moves.
+template <class IsTried>
+void ListMoves(treeInstance& tr, sprState& state, int hi, double least, bestTreeList& list,
+               const IsTried& isTried) {
+  constexpr double kLargestFit = 2.0;
+  hi = std::min(hi, tr.ntips - 3);
+  state.leastUsefulLH = least;
+  state.usefulTrees = &list;
+  state.largestFit = kLargestFit;
+  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
+    if (isTried(tr.nodep[i])) rearrangeBIG(tr, state, tr.nodep[i], 1, hi);
+  }
+  state.usefulTrees = nullptr;
+  state.largestFit = std::numeric_limits<double>::infinity();
+}
+
 }  // namespace
 
 void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const analysisDef& adef,
@@ -199,34 +216,28 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const 
 }
 
 void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list) {
-  hi = std::min(hi, tr.ntips - 3);
   resetBestTree(list);
   BeginSweep(tr, state);
-  state.leastUsefulLH = tr.likelihood - loss;
-  state.usefulTrees = &list;
-  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) rearrangeBIG(tr, state, tr.nodep[i], 1, hi);
-  state.usefulTrees = nullptr;
+  ListMoves(tr, state, hi, tr.likelihood - loss, list, [](nodeptr) { return true; });
 }
 
 void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
                        bestTreeList& list) {
-  constexpr double kMostLoss = 0.5;
+  constexpr double kMostLoss = 2.5;
   std::vector<std::uint8_t> hasChanged(tr.nodep.size());
   for (std::size_t i = 0; i < other.links.size(); i += 2) {
     const nodeptr p = other.links[i], q = other.links[i + 1];
     if (p->back != q) hasChanged[p->number] = hasChanged[q->number] = 1;
   }
-  hi = std::min(hi, tr.ntips - 3);
-  resetBestTree(list);
-  const double wanted = other.likelihood - kMostLoss;
-  SmoothCandidate(tr, other, wanted);
-  if (tr.likelihood < wanted) return;
+  MovingBranches moving = FindChanges(tr, other);
+  SmoothMoving(tr, moving, 1);
+  evaluateGeneric(tr, tr.start);
+  if (tr.likelihood < other.likelihood - kMostLoss) return;
+  const double better = other.likelihood + kSmallestGain;
+  if (tr.likelihood > better) saveBestTree(list, tr);
   BeginSweep(tr, state);
-  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
-    const nodeptr p = tr.nodep[i];
-    if (!hasChanged[p->number] && !hasChanged[p->back->number]) continue;
-    ImproveThoroughly(tr, state, p, 1, hi, list);
-  }
+  ListMoves(tr, state, hi, better, list,
+            [&](nodeptr p) { return hasChanged[p->number] || hasChanged[p->back->number]; });
 }
 
 void FitBestTree(treeInstance& tr, bestTreeList& best) {

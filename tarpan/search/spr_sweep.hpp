@@ -15,8 +15,8 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const 
 // Collects the trees that one move of up to `hi` nodes makes and that are at most `loss` worse.
 void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list);
 
-// A thorough sweep for a tree that differs from the fitted `other` in a few places: moves only the
-// subtrees there. `list` stays empty when the tree is clearly worse than the other.
+// For a tree that differs from the fitted `other` in a few places: adds to `list` what beats the
+// other, be it this tree or one that a further move makes there, of up to `hi` nodes.
 void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
                        bestTreeList& list);
 
