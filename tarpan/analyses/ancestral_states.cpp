@@ -84,6 +84,7 @@ std::vector<ancestralSiteState> StatesOfNode(treeInstance& tr, nodeptr p) {
       noRates.rates = view.model.rates.first(1);
       std::vector<double> matrix(MatrixLength(noRates.states));
       makeP(noRates, 0.0, matrix.data());
+      FinishVector(tr, share, model, p->number);
       const double* const vector = view.GetSide(p->number).vector;
       for (int i = 0; i < own.width; ++i) {
         states[own.firstPattern + i * tr.threads.Threads()] =

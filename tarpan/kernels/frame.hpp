@@ -80,9 +80,12 @@ struct Side {
   // Of an inner node: for each site the first one that is known to have the same values, all
   // counted from where it begins. Or null.
   const int* firstEqual = nullptr;
+  bool isFinished = true;  // see UpdateTask
 };
 
-// Computes the vector of a node from its two children. With two tips, or one, or none.
+// Computes the vector of a node from its two children. With two tips, or one, or none. A kernel
+// that looks for equal sites can leave the vector unfinished: another update, a graft and its
+// subtree can use it as it is, but it can't be the end of a branch.
 struct UpdateTask {
   Side first, second;
   double firstBranch = 0.0, secondBranch = 0.0;  // logarithms of the branch values
@@ -93,6 +96,7 @@ struct UpdateTask {
   double* gapColumn = nullptr;
 
   int* firstEqual = nullptr;  // receives as many. Null where the kernel looks for no equal sites.
+  bool finish = true;
 };
 
 // Sets the bits that both children have, and returns their number among the `width` first ones.
@@ -146,6 +150,10 @@ struct KernelSet {
   // Returns the weighted sum of the sites' log likelihoods, without any scaling: three sides that
   // are just not scaled have a product that a number can still hold.
   ExactSum (*scoreGraft)(const ModelArrays&, const Sites&, const GraftTask&, Workspace&) = nullptr;
+
+  // Finishes the vector of an inner node. Null where updates leave none unfinished.
+  void (*finish)(const ModelArrays&, const Sites&, const int* firstEqual, double* vector,
+                 Workspace&) = nullptr;
 };
 
 }  // namespace tarpan

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <span>
 
 #include "common/simd/pack.hpp"
@@ -32,12 +33,16 @@ struct SiteJob {
 };
 
 struct GroupLoops {
-  // Lays out a matrix for the other loops, each column times its factor.
-  void (*scale)(const double* columns, const double* factors, double* matrix);
+  // Lays out a matrix for the other loops, each column times its factor. `step` leads from one
+  // column to the next.
+  void (*scale)(const double* columns, int step, const double* factors, double* matrix);
   // Leaves the products of the matrices and the first values, those of a tip at every rate.
   void (*multiply)(const double* matrices, std::span<const SiteJob> jobs, bool isTip);
+  // Without `eigenVectors`, the vector remains unfinished. `isSmall` receives for each job whether
+  // its last value is below `limit`.
   void (*update)(const GroupBranch& first, const GroupBranch& second, const double* eigenVectors,
-                 std::span<const SiteJob> jobs);
+                 std::span<const SiteJob> jobs, double limit, std::uint8_t* isSmall);
+  void (*finish)(const double* eigenVectors, std::span<const SiteJob> jobs);
   // As `weighSubtree` and `scoreGraft` do it. The latter takes up to kSitesTogether sites, and
   // `subtree` has those of all jobs.
   void (*weigh)(const GroupBranch& first, const double* frequencies, std::span<const SiteJob> jobs);
@@ -89,10 +94,10 @@ SIMD_INLINE Group GroupBehind(const double* matrices, int rate,
 }
 
 template <class Group>
-SIMD_INLINE void ScaleColumns(const double* columns, const double* factors, double* matrix) {
-  for (int k = 0; k < 20; ++k, columns += 20, matrix += Group::kColumn) {
-    for (int row = 0; row < 20; ++row) matrix[row] = columns[row] * factors[k];
-    for (int row = 20; row < Group::kColumn; ++row) matrix[row] = matrix[row - 4];
+SIMD_INLINE void ScaleColumns(const double* columns, int step, const double* factors,
+                              double* matrix) {
+  for (int k = 0; k < 20; ++k) {
+    Group::ScaleColumn(columns + k * step, factors[k], matrix + k * Group::kColumn);
   }
 }
 
@@ -100,6 +105,7 @@ template <class Group>
 SIMD_INLINE void MultiplyJobs(const double* matrices, std::span<const SiteJob> jobs, bool isTip) {
   for (std::size_t start = 0; start < jobs.size(); start += Group::kSites) {
     GroupJobs<Group> group(jobs, start);
+    if (!isTip) GroupJobs<Group>::FetchNext(jobs, start);
     for (int rate = 0; rate < kGroupRates; ++rate) {
       GroupBehind<Group, false>(matrices, rate, group.first).Store(group.out);
       group.GoOn(isTip ? 0 : 20);
@@ -109,7 +115,7 @@ SIMD_INLINE void MultiplyJobs(const double* matrices, std::span<const SiteJob> j
 
 template <class Group, bool FirstProducts, bool SecondProducts>
 SIMD_INLINE void UpdateJobs(const double* first, const double* second, const double* eigenVectors,
-                            std::span<const SiteJob> jobs) {
+                            std::span<const SiteJob> jobs, double limit, std::uint8_t* isSmall) {
   for (std::size_t start = 0; start < jobs.size(); start += Group::kSites) {
     GroupJobs<Group> group(jobs, start);
     GroupJobs<Group>::FetchNext(jobs, start);
@@ -122,8 +128,27 @@ SIMD_INLINE void UpdateJobs(const double* first, const double* second, const dou
     for (int rate = 0; rate < kGroupRates; ++rate) {
       Group products = GroupBehind<Group, FirstProducts>(first, rate, group.first);
       products *= GroupBehind<Group, SecondProducts>(second, rate, group.second);
-      products.Store(out);
-      AddGroupColumns<Group>(eigenVectors, places, 0, 1).Store(group.out);
+      if (eigenVectors == nullptr) {
+        products.Store(group.out);
+      } else {
+        products.Store(out);
+        AddGroupColumns<Group>(eigenVectors, places, 0, 1).Store(group.out);
+      }
+      group.GoOn();
+    }
+    for (std::size_t n = 0; n < Group::kSites && start + n < jobs.size(); ++n) {
+      const double last = group.out[n][-1];
+      isSmall[start + n] = last < limit && last > -limit ? 1 : 0;
+    }
+  }
+}
+
+template <class Group>
+SIMD_INLINE void FinishJobs(const double* eigenVectors, std::span<const SiteJob> jobs) {
+  for (std::size_t start = 0; start < jobs.size(); start += Group::kSites) {
+    GroupJobs<Group> group(jobs, start);
+    for (int rate = 0; rate < kGroupRates; ++rate) {
+      AddGroupColumns<Group>(eigenVectors, group.first, 0, 1).Store(group.out);
       group.GoOn();
     }
   }
@@ -207,11 +232,14 @@ constexpr GroupLoops MakeGroupLoops() {
     MultiplyJobs<Group>(matrices, jobs, isTip);
   };
   loops.update = [](const GroupBranch& first, const GroupBranch& second, const double* eigenVectors,
-                    std::span<const SiteJob> jobs) {
+                    std::span<const SiteJob> jobs, double limit, std::uint8_t* isSmall) {
     ChooseBranches(first, second, [&]<bool FirstProducts, bool SecondProducts>() {
       UpdateJobs<Group, FirstProducts, SecondProducts>(first.matrices, second.matrices,
-                                                       eigenVectors, jobs);
+                                                       eigenVectors, jobs, limit, isSmall);
     });
+  };
+  loops.finish = [](const double* eigenVectors, std::span<const SiteJob> jobs) {
+    FinishJobs<Group>(eigenVectors, jobs);
   };
   loops.weigh = [](const GroupBranch& first, const double* frequencies,
                    std::span<const SiteJob> jobs) {

@@ -19,9 +19,9 @@ std::vector<double> RunLoops(const GroupLoops& loops, bool firstProducts, bool s
   };
   const std::vector<double> columns = draw(400), factors = draw(20);
   const std::vector<double> first = draw(kSites * kGroupSite), second = draw(kSites * kGroupSite);
-  std::vector<double> matrices(kGroupRates * kGroupMatrix), out(4 * first.size());
+  std::vector<double> matrices(kGroupRates * kGroupMatrix), out(6 * first.size());
   for (int rate = 0; rate < kGroupRates; ++rate) {
-    loops.scale(columns.data(), factors.data(), &matrices[rate * kGroupMatrix]);
+    loops.scale(columns.data(), 20, factors.data(), &matrices[rate * kGroupMatrix]);
   }
   std::vector<SiteJob> jobs;
   double* next = out.data();
@@ -36,10 +36,16 @@ std::vector<double> RunLoops(const GroupLoops& loops, bool firstProducts, bool s
   listJobs();
   loops.multiply(matrices.data(), jobs, firstProducts);
   listJobs();
-  loops.update(left, right, matrices.data(), jobs);
+  std::vector<std::uint8_t> isSmall(kSites);
+  loops.update(left, right, matrices.data(), jobs, 10.0, isSmall.data());
+  listJobs();
+  loops.update(left, right, nullptr, jobs, 10.0, isSmall.data());
+  listJobs();
+  loops.finish(matrices.data(), jobs);
   listJobs();
   loops.weigh(left, factors.data(), jobs);
   loops.graft(left, right, first.data(), jobs, next);
+  out.insert(out.end(), isSmall.begin(), isSmall.end());
   return out;
 }
 

@@ -28,11 +28,12 @@ struct TestNode {
   common::AlignedVector<double> vector, gapColumn;
   std::vector<int> scaling, firstEqual;
   std::vector<std::uint32_t> gapBits;
+  bool isFinished = true;
   std::vector<std::vector<std::vector<double>>> probabilities;
 
   Side AsSide() const {
-    return {codes.data(),   vector.data(),    scaling.data(),
-            gapBits.data(), gapColumn.data(), firstEqual.data()};
+    return {codes.data(),     vector.data(),     scaling.data(), gapBits.data(),
+            gapColumn.data(), firstEqual.data(), isFinished};
   }
 };
 
@@ -102,10 +103,12 @@ class KernelTest : public testing::TestWithParam<KernelCase> {
     node.gapColumn.resize(length);
     node.scaling.resize(Width());
     node.firstEqual.resize(Width());
-    UpdateTask task = {
-        first.AsSide(),      second.AsSide(),       -firstLength,
-        -secondLength,       node.vector.data(),    fastScaling_ ? nullptr : node.scaling.data(),
-        node.gapBits.data(), node.gapColumn.data(), node.firstEqual.data()};
+    UpdateTask task = {first.AsSide(),         second.AsSide(),
+                       -firstLength,           -secondLength,
+                       node.vector.data(),     fastScaling_ ? nullptr : node.scaling.data(),
+                       node.gapBits.data(),    node.gapColumn.data(),
+                       node.firstEqual.data(), finish_};
+    node.isFinished = finish_;
     scaledWeight_ += kernels_.update(arrays_[0], sites_, task, workspace_);
     for (double& value : node.vector) value = std::ldexp(value, shrink);
     for (double& value : node.gapColumn) value = std::ldexp(value, shrink);
@@ -225,7 +228,7 @@ class KernelTest : public testing::TestWithParam<KernelCase> {
   Sites sites_;
   Workspace workspace_;
   std::map<std::pair<int, double>, common::Matrix> transitions_;
-  bool fastScaling_ = false;
+  bool fastScaling_ = false, finish_ = true;
   int scaledWeight_ = 0;
 };
 
@@ -298,6 +301,27 @@ TEST_P(KernelsTest, ScoreASubtreeInABranchLikeTheTreeThatHasIt) {
     ExpectTextbookGraft(tip, abc, de);
     ExpectTextbookGraft(abc, tip, Tip(Gaps(0.0)));
   }
+}
+
+TEST_P(KernelsTest, CanLeaveVectorsUnfinishedUntilABranchNeedsThem) {
+  if (kernels_.finish == nullptr || GetParam().storage != SiteStorage::kAll || models_.size() > 1) {
+    return;
+  }
+  MakeSites(37);
+  const std::vector<bool> gaps = Gaps(0.5);
+  const TestNode tip = Tip(gaps);
+  finish_ = false;
+  TestNode ab = Join(Tip(gaps), 0.1, Tip(gaps), 0.4);
+  TestNode cd = Join(Tip(Gaps(0.1)), 0.1, Tip(gaps), 0.4);
+  finish_ = true;
+  ExpectTextbookValues(tip, Join(ab, 0.3, cd, 0.2), 0.4);
+  ExpectTextbookGraft(ab, cd, Join(Tip(gaps), 0.1, ab, 0.2));
+  ExpectTextbookGraft(tip, cd, ab);
+  for (TestNode* node : {&ab, &cd}) {
+    kernels_.finish(arrays_[0], sites_, node->firstEqual.data(), node->vector.data(), workspace_);
+    node->isFinished = true;
+  }
+  ExpectTextbookValues(ab, cd, 0.4);
 }
 
 // Trials come across sites that a model rules out.

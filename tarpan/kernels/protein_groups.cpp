@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -26,6 +27,13 @@ const GroupLoops& Loops() {
   return loops;
 }
 
+// Lays out the eigenvectors for the loops.
+void PrepareEigenVectors(const ModelArrays& model, double* matrix) {
+  std::array<double, 20> ones{};
+  ones.fill(1.0);
+  Loops().scale(model.eigenVectors, 20, ones.data(), matrix);
+}
+
 // Makes the matrices of branches, one for each rate, as the loops read them.
 class MatrixMaker {
  public:
@@ -42,7 +50,7 @@ class MatrixMaker {
     std::array<double, kGroupSite> growth{};
     calcDiagptable(model_, branch, growth.data());
     for (int rate = 0; rate < kGammaBlocks; ++rate) {
-      Loops().scale(inverse_.data(), &growth[rate * 20], matrices + rate * kGroupMatrix);
+      Loops().scale(inverse_.data(), 20, &growth[rate * 20], matrices + rate * kGroupMatrix);
     }
   }
 
@@ -74,16 +82,21 @@ class Subtree {
   int DifferentSites() const { return differentSites_; }
 
   // What its branch makes of its values is computed in advance, once for equal sites, if that is
-  // worth while: `count` sites will ask for it. Returns how much room it takes.
-  std::size_t ProductsRoom(int count) {
+  // worth while: `count` sites will ask for it. Returns how much room the subtree takes.
+  std::size_t Room(int count) {
     branch_.hasProducts = side_.codes != nullptr || differentSites_ < 0.8 * count;
     const std::size_t rows = side_.codes != nullptr ? Protein::kCodes : keys_.size();
-    return branch_.hasProducts ? rows * kGroupSite : 0;
+    return (branch_.hasProducts ? rows * kGroupSite : 0) +
+           (side_.isFinished ? 0 : kMatrices + 20 * kGroupSite);
   }
-  void SetBranch(const ModelArrays& model, const double* matrices, double* products) {
+  void SetBranch(const ModelArrays& model, const double* matrices, double* room) {
     branch_.matrices = matrices;
+    if (!side_.isFinished) {
+      MakeWholeMatrices(model, room, room + kMatrices);
+      room += kMatrices + 20 * kGroupSite;
+    }
     if (!branch_.hasProducts) return;
-    products_ = products;
+    products_ = room;
     std::vector<SiteJob> jobs;
     if (side_.codes != nullptr) {
       std::array<bool, Protein::kCodes> used{};
@@ -97,20 +110,36 @@ class Subtree {
         if (keys_[site] == site) AddProduct(side_.vector + site * kGroupSite, site, jobs);
       }
     }
-    Loops().multiply(matrices, jobs, side_.codes != nullptr);
+    Loops().multiply(branch_.matrices, jobs, side_.codes != nullptr);
   }
 
   const GroupBranch& Branch() const { return branch_; }
   // Where the loops find what they need of a site.
   const double* Place(int site) const {
     if (branch_.hasProducts) return products_ + keys_[site] * kGroupSite;
-    return places_.empty() ? side_.vector + site * kGroupSite : places_[site];
+    if (!places_.empty()) return places_[site];
+    return side_.vector + (side_.isFinished ? site : keys_[site]) * kGroupSite;
   }
 
  private:
   void ListPlaces(const Sites& sites) {
     VectorReader<Protein, GammaRates> reader(sites, side_);
     for (int site = 0; site < sites.width; ++site) places_.push_back(reader.Next(site));
+  }
+  // For a vector that the eigenvectors are still missing from.
+  void MakeWholeMatrices(const ModelArrays& model, double* matrices, double* products) {
+    std::array<SiteJob, 20> jobs;
+    for (int k = 0; k < 20; ++k) {
+      const double* const column = model.eigenVectors + 20 * k;
+      jobs[k] = {column, column, products + k * kGroupSite};
+    }
+    Loops().multiply(branch_.matrices, jobs, true);
+    std::array<double, 20> ones{};
+    ones.fill(1.0);
+    for (int rate = 0; rate < kGammaBlocks; ++rate) {
+      Loops().scale(products + 20 * rate, kGroupSite, ones.data(), matrices + rate * kGroupMatrix);
+    }
+    branch_.matrices = matrices;
   }
   void AddProduct(const double* values, int key, std::vector<SiteJob>& jobs) const {
     jobs.push_back({values, values, products_ + key * kGroupSite});
@@ -161,13 +190,14 @@ std::vector<SiteJob> ListJobs(const Sites& sites, const UpdateTask& task, const 
 // Scales tiny values up. Returns the weight of the scaled sites, or 0 when they are counted one by
 // one.
 int ScaleSites(const Sites& sites, const UpdateTask& task, std::span<const SiteJob> jobs,
-               std::span<const int> different, std::span<const int> firstEqual) {
+               std::span<const std::uint8_t> isSmall, std::span<const int> different,
+               std::span<const int> firstEqual) {
   ScalingCount scalings(sites, task);
   // Two tips don't lead to tiny values.
   if (task.first.codes != nullptr && task.second.codes != nullptr) return 0;
   std::vector<bool> scaled;
   for (std::size_t i = 0; i < jobs.size(); ++i) {
-    if (!ScaleUp<kGroupSite>(jobs[i].out)) continue;
+    if (isSmall[i] == 0 || !ScaleUp<kGroupSite>(jobs[i].out)) continue;
     scaled.resize(firstEqual.size());
     scaled[different[i]] = true;
   }
@@ -175,6 +205,14 @@ int ScaleSites(const Sites& sites, const UpdateTask& task, std::span<const SiteJ
     if (scaled[firstEqual[site]]) scalings.Add(site);
   }
   return scalings.Weight();
+}
+
+// Only the first of equal sites have been computed.
+void CopyToEqualSites(std::span<const int> firstEqual, double* vector) {
+  for (int site = 0; site < static_cast<int>(firstEqual.size()); ++site) {
+    if (firstEqual[site] == site) continue;
+    std::copy_n(vector + firstEqual[site] * kGroupSite, kGroupSite, vector + site * kGroupSite);
+  }
 }
 
 }  // namespace
@@ -188,14 +226,12 @@ int UpdateProteinGroups(const ModelArrays& model, const Sites& sites, const Upda
   const std::vector<int> different = FindDifferentSites(sites, task, first, second, firstEqual);
 
   const int count = static_cast<int>(different.size());
-  const std::size_t firstRoom = first.ProductsRoom(count);
-  Reserve(workspace, kGroupMatrix + 2 * kMatrices + firstRoom + second.ProductsRoom(count));
+  const std::size_t firstRoom = first.Room(count);
+  Reserve(workspace, kGroupMatrix + 2 * kMatrices + firstRoom + second.Room(count));
   double* const firstMatrices = workspace.data() + kGroupMatrix;
   double* const secondMatrices = firstMatrices + kMatrices;
   double* const products = secondMatrices + kMatrices;
-  std::array<double, 20> ones{};
-  ones.fill(1.0);
-  Loops().scale(model.eigenVectors, ones.data(), workspace.data());
+  if (task.finish) PrepareEigenVectors(model, workspace.data());
   const MatrixMaker maker(model);
   maker.Make(task.firstBranch, firstMatrices);
   maker.Make(task.secondBranch, secondMatrices);
@@ -203,21 +239,34 @@ int UpdateProteinGroups(const ModelArrays& model, const Sites& sites, const Upda
   second.SetBranch(model, secondMatrices, products + firstRoom);
 
   const std::vector<SiteJob> jobs = ListJobs(sites, task, first, second, different);
-  Loops().update(first.Branch(), second.Branch(), workspace.data(), jobs);
-  const int weight = ScaleSites(sites, task, jobs, different, firstEqual);
-  if (sites.storage != SiteStorage::kAll || count == sites.width) return weight;
-  for (int site = 0; site < sites.width; ++site) {
-    if (firstEqual[site] == site) continue;
-    std::copy_n(task.vector + firstEqual[site] * kGroupSite, kGroupSite,
-                task.vector + site * kGroupSite);
+  std::vector<std::uint8_t> isSmall(jobs.size());
+  Loops().update(first.Branch(), second.Branch(), task.finish ? workspace.data() : nullptr, jobs,
+                 SCALE_LIMIT, isSmall.data());
+  const int weight = ScaleSites(sites, task, jobs, isSmall, different, firstEqual);
+  if (sites.storage == SiteStorage::kAll && task.finish && count < sites.width) {
+    CopyToEqualSites(firstEqual, task.vector);
   }
   return weight;
+}
+
+void FinishProteinGroups(const ModelArrays& model, const Sites& sites, const int* firstEqual,
+                         double* vector, Workspace& workspace) {
+  std::vector<SiteJob> jobs;
+  jobs.reserve(sites.width);
+  for (int site = 0; site < sites.width; ++site) {
+    double* const values = vector + site * kGroupSite;
+    if (firstEqual[site] == site) jobs.push_back({values, values, values});
+  }
+  Reserve(workspace, kGroupMatrix);
+  PrepareEigenVectors(model, workspace.data());
+  Loops().finish(workspace.data(), jobs);
+  CopyToEqualSites({firstEqual, static_cast<std::size_t>(sites.width)}, vector);
 }
 
 void WeighProteinGroups(const ModelArrays& model, const Sites& sites, const Side& subtree,
                         double branch, double* table, Workspace& workspace) {
   Subtree behind(sites, subtree);
-  Reserve(workspace, kMatrices + behind.ProductsRoom(sites.width));
+  Reserve(workspace, kMatrices + behind.Room(sites.width));
   MatrixMaker(model).Make(branch, workspace.data());
   behind.SetBranch(model, workspace.data(), workspace.data() + kMatrices);
   std::vector<SiteJob> jobs(sites.width);
@@ -230,8 +279,8 @@ void WeighProteinGroups(const ModelArrays& model, const Sites& sites, const Side
 ExactSum GraftProteinGroups(const ModelArrays& model, const Sites& sites, const GraftTask& task,
                             Workspace& workspace) {
   Subtree first(sites, task.first), second(sites, task.second);
-  const std::size_t firstRoom = first.ProductsRoom(sites.width);
-  Reserve(workspace, kMatrices + firstRoom + second.ProductsRoom(sites.width));
+  const std::size_t firstRoom = first.Room(sites.width);
+  Reserve(workspace, kMatrices + firstRoom + second.Room(sites.width));
   double* const products = workspace.data() + kMatrices;
   MatrixMaker(model).Make(task.branch, workspace.data());
   first.SetBranch(model, workspace.data(), products);

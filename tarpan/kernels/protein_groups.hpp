@@ -8,6 +8,8 @@ namespace tarpan {
 
 int UpdateProteinGroups(const ModelArrays& model, const Sites& sites, const UpdateTask& task,
                         Workspace& workspace);
+void FinishProteinGroups(const ModelArrays& model, const Sites& sites, const int* firstEqual,
+                         double* vector, Workspace& workspace);
 void WeighProteinGroups(const ModelArrays& model, const Sites& sites, const Side& subtree,
                         double branch, double* table, Workspace& workspace);
 ExactSum GraftProteinGroups(const ModelArrays& model, const Sites& sites, const GraftTask& task,

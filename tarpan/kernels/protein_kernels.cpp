@@ -90,7 +90,7 @@ SIMD_CLONES BranchDerivatives coreGTRGAMMAPROTINVAR(const ModelArrays& model, co
 const RateModelKernels proteinKernels = {
     {{newviewGTRCATPROT, evaluateGTRCATPROT, sumGTRCATPROT, coreGTRCATPROT},
      {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROT, sumGAMMAPROT, coreGTRGAMMAPROT, WeighProteinGroups,
-      GraftProteinGroups},
+      GraftProteinGroups, FinishProteinGroups},
      {newviewGTRGAMMAPROT, evaluateGTRGAMMAPROTINVAR, sumGAMMAPROTINVAR, coreGTRGAMMAPROTINVAR}}};
 
 }  // namespace tarpan

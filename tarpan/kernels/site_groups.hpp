@@ -39,6 +39,11 @@ struct NarrowGroup
   using Four = common::simd::Pack<double, 4>;
   using Places = GroupPlaces<kSites>;
 
+  SIMD_INLINE static void ScaleColumn(const double* column, double factor, double* to) {
+    for (int i = 0; i < 20; i += Lanes) {
+      (Pack::Load(column + i) * Pack(factor - typename Pack::Register{})).Store(to + i);
+    }
+  }
   SIMD_INLINE static NarrowGroup Load(const Places& places) {
     NarrowGroup values;
     SIMD_UNROLL
@@ -88,6 +93,13 @@ struct WideGroup : GroupPacks<WideGroup, common::simd::Pack<double, 8>, 10> {
   using Pack = Eight;
   using Places = GroupPlaces<kSites>;
 
+  SIMD_INLINE static void ScaleColumn(const double* column, double factor, double* to) {
+    const Eight factors = Repeat(factor);
+    const Four last = Four::Load(column + 16);
+    (Eight::Load(column) * factors).Store(to);
+    (Eight::Load(column + 8) * factors).Store(to + 8);
+    (Join(last, last) * factors).Store(to + 16);
+  }
   // Site n has packs 2n and 2n + 1 and half of pack 8 + n / 2.
   SIMD_INLINE static WideGroup Load(const Places& places) {
     WideGroup values;

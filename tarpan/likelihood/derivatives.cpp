@@ -9,7 +9,7 @@
 namespace tarpan {
 
 void makenewzIterative(const treeInstance& tr, SiteShare& share) {
-  newviewIterative(tr, share);
+  UpdateBranchEnds(tr, share);
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     PartitionSites& own = share.partitions[model];
     if (!tr.executeModel[model] || own.width == 0) continue;

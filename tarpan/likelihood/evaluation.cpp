@@ -29,7 +29,7 @@ ExactSum EvaluateBranch(const traversalDescriptor& branch, const PartitionView& 
 // The part of one thread in an evaluation: brings its vectors up to date and leaves the value of
 // each partition in the share.
 void EvaluateShare(const treeInstance& tr, SiteShare& share, bool everySite) {
-  newviewIterative(tr, share);
+  UpdateBranchEnds(tr, share);
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     PartitionSites& own = share.partitions[model];
     share.likelihoods[model] = {};

@@ -24,7 +24,9 @@ SiteStorage GetStorage(const treeInstance& tr, int dataType) {
   const bool hasGapKernels = dataType == DNA_DATA || (dataType == AA_DATA && !tr.estimatePerSiteAA);
   if (tr.rateHetModel != GAMMA || !hasGapKernels) return SiteStorage::kAll;
   if (tr.saveMemory) return SiteStorage::kPacked;
-  return tr.useGappedImplementation ? SiteStorage::kSlots : SiteStorage::kAll;
+  // Updates of proteins find these sites among all that are equal.
+  return tr.useGappedImplementation && dataType == DNA_DATA ? SiteStorage::kSlots
+                                                            : SiteStorage::kAll;
 }
 
 }  // namespace
@@ -84,6 +86,7 @@ Side PartitionView::GetSide(int node, int begin) const {
   side.vector = vector.data() + begin * siteLength;
   if (countsEverySite) side.scaling = own_.siteScaling[inner].data() + begin;
   if (findsEqualSites) side.firstEqual = own_.firstEqual[inner].data() + begin;
+  side.isFinished = own_.isFinished[inner] != 0;
   if (sites.storage != SiteStorage::kAll) side.gapColumn = &own_.gapColumns[inner * siteLength];
   return side;
 }

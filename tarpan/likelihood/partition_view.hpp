@@ -30,6 +30,11 @@ class PartitionView {
   // A tip, or an inner node with its present vector: all sites, or those from `begin` on. Only
   // where every site is stored can it begin elsewhere than at 0.
   Side GetSide(int node, int begin = 0) const;
+  // Whether updates may leave vectors unfinished. What reads the scalings of single sites also
+  // reads vectors.
+  bool CanLeaveUnfinished() const {
+    return findsEqualSites && !countsEverySite && kernels.finish != nullptr;
+  }
   // `width` sites from `begin` on.
   Sites GetSites(int begin, int width) const;
   // Calls function(begin, sites) for blocks of sites. Equal sites are known within a block.

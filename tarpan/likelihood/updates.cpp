@@ -22,13 +22,15 @@ void FitSize(Vector& vector, std::size_t size) {
 // Works off the list of a partition on one thread's sites.
 class PartitionUpdates {
  public:
+  // `looksAtBranch`: the ends of the branch that begins the list are needed next.
   PartitionUpdates(const treeInstance& tr, SiteShare& share, int partition,
-                   const traversalDescriptor& steps)
+                   const traversalDescriptor& steps, bool looksAtBranch)
       : view_(tr, share, partition),
         steps_(steps),
         mxtips_(tr.mxtips),
         own_(share.partitions[partition]),
-        workspace_(share.workspace) {
+        workspace_(share.workspace),
+        looksAtBranch_(looksAtBranch) {
     VectorReuse reuse(view_, own_, mxtips_);
     for (int i = 1; i < steps_.count; ++i) {
       if (reuse.Find(steps_.entries[i], steps_.Qz(i)[view_.branchSet],
@@ -54,9 +56,16 @@ class PartitionUpdates {
   }
 
  private:
+  bool HasToFinish(int node) const {
+    const traversalEntry& branch = steps_.entries[0];
+    return !view_.CanLeaveUnfinished() ||
+           (looksAtBranch_ && (node == branch.pNumber || node == branch.qNumber));
+  }
+
   // Makes room for what the step computes.
   void Prepare(const traversalEntry& step) {
     const int inner = step.pNumber - mxtips_ - 1;
+    own_.isFinished[inner] = HasToFinish(step.pNumber) ? 1 : 0;
     const int gaps = view_.sites.storage == SiteStorage::kAll ? 0 : JoinGaps(step);
     const int stored = view_.sites.storage == SiteStorage::kPacked ? own_.width - gaps : own_.width;
     FitSize(own_.partialVectors[inner], stored * view_.siteLength);
@@ -86,6 +95,7 @@ class PartitionUpdates {
     task.firstBranch = steps_.Qz(index)[view_.branchSet];
     task.secondBranch = steps_.Rz(index)[view_.branchSet];
     task.vector = own_.partialVectors[inner].data() + begin * view_.siteLength;
+    task.finish = own_.isFinished[inner] != 0;
     if (view_.countsEverySite) task.scaling = own_.siteScaling[inner].data() + begin;
     if (view_.findsEqualSites) task.firstEqual = own_.firstEqual[inner].data() + begin;
     if (sites.storage != SiteStorage::kAll) {
@@ -100,6 +110,7 @@ class PartitionUpdates {
   int mxtips_;
   PartitionSites& own_;
   Workspace& workspace_;
+  bool looksAtBranch_;
   std::vector<int> left_;  // steps to compute: the others have their vectors already
 };
 
@@ -109,14 +120,41 @@ void RunUpdates(treeInstance& tr) {
   if (any) masterBarrier(tr, [&](SiteShare& share) { newviewIterative(tr, share); });
 }
 
-}  // namespace
-
-void newviewIterative(const treeInstance& tr, SiteShare& share) {
+void UpdatePartitions(const treeInstance& tr, SiteShare& share, bool looksAtBranch) {
   for (int model = 0; model < tr.NumberOfModels(); ++model) {
     const traversalDescriptor& steps = tr.td[tr.multiGene ? model : 0];
     if (!tr.executeModel[model] || share.partitions[model].width == 0 || steps.count <= 1) continue;
-    PartitionUpdates(tr, share, model, steps).Run();
+    PartitionUpdates(tr, share, model, steps, looksAtBranch).Run();
   }
+}
+
+}  // namespace
+
+void newviewIterative(const treeInstance& tr, SiteShare& share) {
+  UpdatePartitions(tr, share, false);
+}
+
+void UpdateBranchEnds(const treeInstance& tr, SiteShare& share) {
+  UpdatePartitions(tr, share, true);
+  for (int model = 0; model < tr.NumberOfModels(); ++model) {
+    if (!tr.executeModel[model] || share.partitions[model].width == 0) continue;
+    const traversalEntry& branch = tr.td[tr.multiGene ? model : 0].entries[0];
+    FinishVector(tr, share, model, branch.pNumber);
+    FinishVector(tr, share, model, branch.qNumber);
+  }
+}
+
+void FinishVector(const treeInstance& tr, SiteShare& share, int model, int node) {
+  PartitionSites& own = share.partitions[model];
+  const int inner = node - tr.mxtips - 1;
+  if (isTip(node, tr.mxtips) || own.isFinished[inner] != 0) return;
+  const PartitionView view(tr, share, model);
+  view.ForEachBlock([&](int begin, const Sites& sites) {
+    view.kernels.finish(view.model, sites, own.firstEqual[inner].data() + begin,
+                        own.partialVectors[inner].data() + begin * view.siteLength,
+                        share.workspace);
+  });
+  own.isFinished[inner] = 1;
 }
 
 void newviewGeneric(treeInstance& tr, nodeptr p) {

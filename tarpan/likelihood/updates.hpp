@@ -20,7 +20,12 @@ void onlyInitrav(treeInstance& tr, nodeptr p);
 // valid, and they are so afterwards.
 void ShareWithFreeThreads(treeInstance& tr);
 
-// The part of one thread in an update: works off the lists of `tr.td` on its own sites.
+// The part of one thread in an update: works off the lists of `tr.td` on its own sites. Its vectors
+// may remain unfinished: then other updates can use them, but nothing else.
 void newviewIterative(const treeInstance& tr, SiteShare& share);
+// The same before a look at the branches that begin the lists: finishes the vectors of their ends.
+void UpdateBranchEnds(const treeInstance& tr, SiteShare& share);
+// Finishes the vector of a node in one partition.
+void FinishVector(const treeInstance& tr, SiteShare& share, int model, int node);
 
 }  // namespace tarpan

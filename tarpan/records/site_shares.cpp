@@ -60,6 +60,7 @@ PartitionSites TakeShare(const treeInstance& tr, const partitionInfo& partition,
   sites.partialVectors.resize(vectors);
   sites.siteScaling.resize(vectors);
   sites.firstEqual.resize(vectors);
+  sites.isFinished.assign(vectors, 1);
   sites.origins.lastNumber = static_cast<std::uint64_t>(tr.mxtips);
   sites.origins.ofVector.resize(vectors);
   sites.origins.numbers.resize(vectors);

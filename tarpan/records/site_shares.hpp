@@ -34,6 +34,7 @@ struct PartitionSites {
   std::vector<std::vector<int>> siteScaling;  // scaling events at each site below the node
   std::vector<std::uint64_t> globalScaler;    // by node number: their weighted total
   std::vector<std::vector<int>> firstEqual;   // for each site the first one with the same values
+  std::vector<std::uint8_t> isFinished;       // whether the vector can be the end of a branch
   VectorOrigins origins;
 
   // Sites that are undetermined in everything below a node, and the values they all have.
