@@ -15,6 +15,8 @@ SearchEffort ChooseEffort(const treeInstance& tr) {
           .leastGain = 1.0,
           .hasOneFarSweep = true,
           .mostLoss = 10.0,
+          .placeHope = 5.0,
+          .placeMargin = 10.0,
           .hope = 10.0,
           .smallestMove = 0.001};
 }

@@ -15,6 +15,10 @@ struct SearchEffort {
   bool hasOneFarSweep = false;  // instead of one for each step farther
   double mostLoss = std::numeric_limits<double>::infinity();  // that a thorough move may cost
 
+  // What a thorough insertion may still bring, after the one at the best place: so many times as
+  // much as there, and this where that was hardly anything.
+  double placeHope = 10.0, placeMargin = 20.0;
+
   // When the lengths of a candidate are fitted:
   double hope = 30.0;                   // how many times its first gains that may still bring
   double smallestMove = kSmallestMove;  // of a branch value; a branch that moves less rests

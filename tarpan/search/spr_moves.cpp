@@ -13,6 +13,7 @@
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/group_constraint.hpp"
 
 namespace tarpan {
@@ -216,8 +217,7 @@ void InsertionScan::testInsertBIG(nodeptr p, nodeptr q) {
 // The place that is best after a thorough insertion is hardly ever farther down the list of the
 // fast ones, if it is any good.
 void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
-  constexpr double kHope = 10.0;    // times what the fit brings at the best place
-  constexpr double kMargin = 20.0;  // where that is hardly anything
+  const SearchEffort effort = ChooseEffort(tr_);
   if (scores_.size() > mostPlaces) {
     std::vector<Score> sorted = scores_;
     std::ranges::nth_element(sorted, sorted.begin() + mostPlaces, std::greater());
@@ -249,7 +249,8 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
       newviewGeneric(tr_, p->back);
     }
     if (q == scores_.front().second) {
-      hope = std::min(hope, kHope * std::max(tr_.likelihood - fast, 0.0) + kMargin);
+      const double gain = std::max(tr_.likelihood - fast, 0.0);
+      hope = std::min(hope, effort.placeHope * gain + effort.placeMargin);
     }
   }
   scores_.clear();
