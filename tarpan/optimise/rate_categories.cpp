@@ -4,11 +4,12 @@
 #include <cassert>
 #include <cmath>
 #include <cstddef>
+#include <limits>
+#include <map>
 #include <numeric>
 #include <span>
 #include <vector>
 
-#include "common/numerics/exact_sum.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/rate_trials.hpp"
 #include "tarpan/likelihood/traversal.hpp"
@@ -53,15 +54,20 @@ class SiteRateSearch {
 
   // Goes from each site's start in steps of `spacing` for as long as that makes the site better.
   std::vector<SiteRate> Walk(const std::vector<SiteRate>& start, double spacing) const {
-    constexpr double kLowestRate = 0.0001;
+    // Constant columns must keep some rate to have a say in the lengths of the tree.
+    constexpr double kLowestRate = 0.02;
     constexpr double kGain = 1e-5;
     std::vector<SiteRate> best = start;
     std::vector<SiteRate> trials(start.size());
     std::vector<double> rates(start.size());
     std::vector<int> moving = AllSites(start.size());
     for (int step = 1; !moving.empty(); ++step) {
-      for (const int site : moving) rates[site] = start[site].rate + step * spacing;
-      std::erase_if(moving, [&](int site) { return rates[site] <= kLowestRate; });
+      const auto isLowest = [&](int site) { return best[site].rate <= kLowestRate; };
+      if (spacing < 0.0) std::erase_if(moving, isLowest);
+      for (const int site : moving) {
+        rates[site] = start[site].rate + step * spacing;
+        if (spacing < 0.0) rates[site] = std::max(rates[site], kLowestRate);
+      }
       Try(moving, rates, trials);
       std::erase_if(moving, [&](int site) {
         return !(trials[site].likelihood > best[site].likelihood + kGain);
@@ -111,48 +117,72 @@ std::vector<SiteRate> OptimiseSiteRates(treeInstance& tr) {
   return found;
 }
 
-// Joins sites of nearly the same rate. The likelihoods add up. The order of the sites doesn't
-// matter: it changes when bases are renamed.
-std::vector<SiteRate> PoolRates(std::span<const SiteRate> sites) {
-  std::vector<SiteRate> sorted(sites.begin(), sites.end());
-  std::ranges::sort(sorted, {}, &SiteRate::rate);
-  std::vector<SiteRate> pools;
-  common::ExactSum likelihood;  // of the last one
-  for (const SiteRate& site : sorted) {
-    if (pools.empty() || site.rate >= pools.back().rate + kEqualRates) {
-      pools.push_back({site.rate, 0.0});
-      likelihood = {};
-    }
-    likelihood.Add(site.likelihood);
-    pools.back().likelihood = likelihood;
-  }
-  return pools;
+// Sites that are to have one rate.
+struct RateGroup {
+  double rate;
+  double columns;
+};
+
+// What it costs to give both groups one rate: about this much likelihood.
+double CostOfJoining(const RateGroup& a, const RateGroup& b) {
+  const double difference = std::log(b.rate / a.rate);
+  return a.columns * b.columns / (a.columns + b.columns) * difference * difference;
 }
 
-// Sorts the sites of a partition into the category that has their rate, or the nearest one.
-void categorizePartition(std::span<const SiteRate> sites, std::span<const double> categories,
-                         std::span<int> rateCategory) {
+RateGroup Join(const RateGroup& a, const RateGroup& b) {
+  const double columns = a.columns + b.columns;
+  const double share = b.columns / columns;
+  return {a.rate * std::pow(b.rate / a.rate, share), columns};
+}
+
+// Finds at most `maxCategories` rates for all of these sites: joins the two neighbours that differ
+// least until there are no more.
+std::vector<double> GroupRates(std::span<const SiteRate> sites, std::span<const int> weights,
+                               int maxCategories) {
+  std::map<double, double> columnsOfRate;
   for (std::size_t i = 0; i < sites.size(); ++i) {
-    const auto distance = [&](double rate) { return std::abs(sites[i].rate - rate); };
-    auto chosen =
-        std::ranges::find_if(categories, [&](double rate) { return distance(rate) < kEqualRates; });
-    if (chosen == categories.end()) chosen = std::ranges::min_element(categories, {}, distance);
-    rateCategory[i] = static_cast<int>(chosen - categories.begin());
+    columnsOfRate[sites[i].rate] += std::max(weights[i], 1);  // a bootstrap leaves some out
   }
+  std::vector<RateGroup> groups;
+  for (const auto& [rate, columns] : columnsOfRate) {
+    if (!groups.empty() && rate < groups.back().rate + kEqualRates) {
+      groups.back().columns += columns;
+    } else {
+      groups.push_back({rate, columns});
+    }
+  }
+  while (groups.size() > static_cast<std::size_t>(maxCategories)) {
+    std::size_t cheapest = 0;
+    double leastCost = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 0; i + 1 < groups.size(); ++i) {
+      const double cost = CostOfJoining(groups[i], groups[i + 1]);
+      if (cost < leastCost) {
+        leastCost = cost;
+        cheapest = i;
+      }
+    }
+    groups[cheapest] = Join(groups[cheapest], groups[cheapest + 1]);
+    groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(cheapest) + 1);
+  }
+  std::vector<double> rates;
+  for (const RateGroup& group : groups) rates.push_back(group.rate);
+  return rates;
 }
 
 void MakeCategories(treeInstance& tr, partitionInfo& partition, std::span<const SiteRate> found,
                     int maxCategories) {
-  const auto sites = found.subspan(partition.lower, partition.Width());
-  std::vector<SiteRate> pools = PoolRates(sites);
-  // Those that explain most of the data come first.
-  std::ranges::stable_sort(pools, {}, &SiteRate::likelihood);
-  if (pools.size() > static_cast<std::size_t>(maxCategories)) pools.resize(maxCategories);
-  partition.perSiteRates.clear();
-  for (const SiteRate& pool : pools) partition.perSiteRates.push_back(pool.rate);
-  partition.numberOfCategories = static_cast<int>(pools.size());
-  categorizePartition(sites, partition.perSiteRates,
-                      std::span(tr.cdta.rateCategory).subspan(partition.lower, partition.Width()));
+  const auto take = [&](auto& all) {
+    return std::span(all).subspan(partition.lower, partition.Width());
+  };
+  const std::span<const SiteRate> sites = take(found);
+  partition.perSiteRates = GroupRates(sites, take(tr.cdta.patternWeight), maxCategories);
+  partition.numberOfCategories = static_cast<int>(partition.perSiteRates.size());
+  const std::span<int> categories = take(tr.cdta.rateCategory);
+  for (std::size_t i = 0; i < sites.size(); ++i) {
+    const auto nearest = std::ranges::min_element(
+        partition.perSiteRates, {}, [&](double rate) { return std::abs(sites[i].rate - rate); });
+    categories[i] = static_cast<int>(nearest - partition.perSiteRates.begin());
+  }
 }
 
 // Scales the rates to a mean of 1 and the branch lengths the other way. So the likelihood stays,

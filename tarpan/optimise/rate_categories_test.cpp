@@ -6,8 +6,10 @@
 #include <gmock/gmock.h>
 
 #include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/likelihood/replicates.hpp"
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/records/site_shares.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
 
@@ -69,6 +71,19 @@ TEST(RateCategoriesTest, MakeUpForLengthsOfAnotherScale) {
   ASSERT_LT(tr.likelihood, fitted - 100.0);
   optimizeRateCategories(tr, 25);
   EXPECT_GT(tr.likelihood, fitted + 100.0);
+}
+
+TEST(RateCategoriesTest, HardlyLoseByBeingFew) {
+  OneThread threads;
+  treeInstance tr = MakeCatTree(threads);
+  optimizeRateCategories(tr, 25);
+  treeInstance free = CopyTree(tr, threads);
+  threadFixModelIndices(free);
+  evaluateGenericInitrav(free, free.start);
+  optimizeRateCategories(free, free.cdta.endsite);
+  optimizeRateCategories(tr, 12);
+  EXPECT_GT(free.partitionData[0].numberOfCategories, 25);
+  EXPECT_GT(tr.likelihood, free.likelihood - 5.0);
 }
 
 TEST(RateCategoriesTest, StayWhenNewOnesAreWorse) {
