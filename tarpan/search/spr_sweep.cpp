@@ -177,7 +177,7 @@ void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wante
 template <class IsTried>
 void ListMoves(treeInstance& tr, sprState& state, int hi, double least, bestTreeList& list,
                const IsTried& isTried) {
-  constexpr double kLargestFit = 2.0;
+  constexpr double kLargestFit = 3.0;
   hi = std::min(hi, tr.ntips - 3);
   state.leastUsefulLH = least;
   state.usefulTrees = &list;
@@ -223,15 +223,19 @@ void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, best
 
 void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
                        bestTreeList& list) {
-  constexpr double kMostLoss = 2.5;
+  constexpr double kMostLoss = 2.5, kSmallLoss = 0.5;
   std::vector<std::uint8_t> hasChanged(tr.nodep.size());
   for (std::size_t i = 0; i < other.links.size(); i += 2) {
     const nodeptr p = other.links[i], q = other.links[i + 1];
     if (p->back != q) hasChanged[p->number] = hasChanged[q->number] = 1;
   }
   MovingBranches moving = FindChanges(tr, other);
-  SmoothMoving(tr, moving, 1);
-  evaluateGeneric(tr, tr.start);
+  // Only where little is missing are more rounds worth their time.
+  for (const double loss : {kMostLoss, kSmallLoss, kSmallLoss, 0.0}) {
+    SmoothMoving(tr, moving, 1);
+    evaluateGeneric(tr, tr.start);
+    if (tr.likelihood < other.likelihood - loss) break;
+  }
   if (tr.likelihood < other.likelihood - kMostLoss) return;
   const double better = other.likelihood + kSmallestGain;
   if (tr.likelihood > better) saveBestTree(list, tr);
