@@ -129,16 +129,15 @@ class LazySearch {
   // made possible mostly lies near it, however far that one went. Proteins say more about each
   // branch, so there it hardly ever helps, nor does a bootstrap need it.
   bool SearchFromNeighbours() {
-    constexpr int kManyTaxa = 100, kMostNeighbours = 200, kMostNodes = 5;
+    constexpr int kManyTaxa = 100, kMostNeighbours = 450, kMostNodes = 5;
     constexpr double kMostLoss = 3.0;    // before all lengths are fitted
     constexpr double kNearCutoff = 3.0;  // second moves that pay don't lead past worse places
     const bool isDna = std::ranges::all_of(
         tr_.partitionData, [](const partitionInfo& one) { return one.dataType == DNA_DATA; });
-    if (hasTriedNeighbours_ || tr_.ntips < kManyTaxa || !isDna || !HasFreeMoves(tr_) ||
+    if (haveNeighboursFailed_ || tr_.ntips < kManyTaxa || !isDna || !HasFreeMoves(tr_) ||
         adef_.boot != 0) {
       return false;
     }
-    hasTriedNeighbours_ = true;
     recallBestTree(best_, 1, tr_);
     const savedTopology start = best_.entries.front().tree;
     sprState moves;
@@ -153,6 +152,7 @@ class LazySearch {
       SearchNearChanges(tr_, moves, kMostNodes, start, candidates_);
     }
     const bool improved = AdoptCandidates(tr_, candidates_, start.likelihood, best_);
+    haveNeighboursFailed_ = !improved;
     recallBestTree(best_, 1, tr_);
     return improved;
   }
@@ -193,7 +193,7 @@ class LazySearch {
   bestTreeList best_{1};
   bestTreeList candidates_{20};
   bestTreeList rivals_{3};  // nearly as good as the best tree, since that was found
-  bool hasTriedNeighbours_ = false;
+  bool haveNeighboursFailed_ = false;
   EscapeMemory escapes_;
 };
 
