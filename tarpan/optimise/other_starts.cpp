@@ -5,9 +5,9 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <vector>
 
-#include "common/numerics/exact_sum.hpp"
 #include "tarpan/base/random.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/models/gamma_categories.hpp"
@@ -155,16 +155,23 @@ void SetRateHeterogeneity(treeInstance& tr, double alpha, double invariantPropor
   }
 }
 
+// The mean of all but one of these numbers, which are sorted. It must stay positive also where that
+// one is much larger, and mustn't depend on the order that the numbers had.
+double MeanOfOthers(std::vector<double> sorted, double one) {
+  sorted.erase(std::ranges::lower_bound(sorted, one));
+  return std::accumulate(sorted.begin(), sorted.end(), 0.0) / static_cast<double>(sorted.size());
+}
+
 // Sets the exchangeabilities that are far from the others to their mean. Returns whether there are
 // any.
 bool SetOrdinaryRates(partitionInfo& partition) {
   constexpr double kSmall = 1e-3, kLarge = 100.0;
   const std::vector<double> rates = partition.substitutionRates;
-  common::ExactSum sum;
-  for (const double rate : rates) sum.Add(rate);
+  std::vector<double> sorted = rates;
+  std::ranges::sort(sorted);
   bool any = false;
   for (const std::size_t i : partition.freeRates) {
-    const double others = (sum - rates[i]) / static_cast<double>(rates.size() - 1);
+    const double others = MeanOfOthers(sorted, rates[i]);
     if (rates[i] >= kSmall * others && rates[i] <= kLarge * others) continue;
     setRateModel(partition, others, i);
     any = true;

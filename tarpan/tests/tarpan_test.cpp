@@ -127,6 +127,17 @@ TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
   EXPECT_GT(fit("GTRGAMMAI"), plain - 0.1);
 }
 
+// Their likelihood is that of the first one by itself.
+TEST_F(TarpanTest, FitsSequencesThatAreAllAlike) {
+  const std::string sequence = "ACCATCACTCAACGAGGTAG\n";
+  Write("alike.phy", "5 20\na " + sequence + "b " + sequence + "c " + sequence + "d " + sequence +
+                         "e " + sequence);
+  const Outcome run =
+      Run({"tarpanHPC-SSE3", "-s", "alike.phy", "-m", "GTRGAMMAI", "-p", "1", "-n", "r"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_NEAR(ScoreOfBestTree(run.output), -26.7017, 0.01);
+}
+
 TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
   Write("few.phy", "5 4\na 0001\nb 0101\nc -?01\nd 0001\ne ?101\n");
   Write("few.tree", "(c,(b,a),(d,e));\n");
