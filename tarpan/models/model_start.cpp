@@ -76,9 +76,10 @@ void BuildProteinModelRecords(treeInstance& tr) {
 // Free exchangeabilities start equal: with one of them larger, the fit could depend on which it is.
 // Those of proteins have a better start.
 void EvenFreeRates(treeInstance& tr) {
+  constexpr double kStart = 0.5;  // with higher ones, fits of saturated data more often end too low
   for (partitionInfo& partition : tr.partitionData) {
     if (partition.dataType == AA_DATA || !HasFittedRates(tr, partition)) continue;
-    for (double& rate : partition.substitutionRates) rate = rate > 0.0 ? 1.0 : 0.0;
+    for (double& rate : partition.substitutionRates) rate = rate > 0.0 ? kStart : 0.0;
   }
 }
 

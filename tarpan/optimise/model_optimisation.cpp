@@ -31,6 +31,8 @@ void Begin(treeInstance& tr, const analysisDef& adef, bool resetModel, bool test
   if (resetModel) treeEvaluate(tr, 0.25);
 }
 
+constexpr double kFirstFit = 10.0;  // the precision with which searches begin
+
 // Fits everything from where it stands, and from other starts.
 void FitFinely(treeInstance& tr, const analysisDef& adef, const FitLimits& limits,
                bool fromDefaults) {
@@ -38,6 +40,7 @@ void FitFinely(treeInstance& tr, const analysisDef& adef, const FitLimits& limit
   if (tr.rateHetModel == GAMMA_I) TryWithoutInvariableSites(tr, adef, limits);
   if (!fromDefaults) TryDefaults(tr, adef, limits);
   TryOrdinaryRates(tr, limits);
+  TryLongerBranches(tr, limits);
   TryOtherStarts(tr, adef, limits);
 }
 
@@ -52,7 +55,10 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
   Begin(tr, adef, resetModel, testGaps);
   // What the user asks for is always a result, however coarse.
   if (likelihoodEpsilon >= kCoarseFit && likelihoodEpsilon != adef.likelihoodEpsilon) {
-    RunRounds(tr, {adef.rateCategoryCount, likelihoodEpsilon});
+    const FitLimits limits = {adef.rateCategoryCount, likelihoodEpsilon};
+    RunRounds(tr, limits);
+    // The tree that a search ends with depends on the peak where it begins.
+    if (likelihoodEpsilon >= kFirstFit) TryLongerBranches(tr, limits);
     return;
   }
   // Parameters that can stand in for each other move on by fits and starts.

@@ -235,6 +235,20 @@ void TryOrdinaryRates(treeInstance& tr, FitLimits limits) {
   challenge.End();
 }
 
+// With saturated data there are often two peaks: one where nearly all changes fall on a few fast
+// sites, and a higher one where most branches are several times as long.
+void TryLongerBranches(treeInstance& tr, FitLimits limits) {
+  constexpr double kTimes = 3.0;
+  constexpr double kVaried = 0.6;  // an alpha: where sites are more even, there is one peak
+  const auto isVaried = [](const partitionInfo& one) { return one.alpha < kVaried; };
+  if (tr.rateHetModel == CAT || std::ranges::none_of(tr.partitionData, isVaried)) return;
+  limits.keepsSiteModels = true;
+  Challenge challenge(tr, limits);
+  for (double& z : tr.storage.z) z = std::max(std::pow(z, kTimes), zmin);
+  challenge.FitAll();
+  challenge.End();
+}
+
 // The likelihood can have several peaks. Few fast sites on long branches explain much the same as
 // equal sites on short ones. And on a tree that the data speak against, a branch that has shrunk to
 // nothing hides what its neighbours could do.

@@ -16,6 +16,10 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, const 
 // ordinary ones, and keeps that if it is better.
 void TryOrdinaryRates(treeInstance& tr, FitLimits limits);
 
+// Where the rates of sites vary much, fits again from longer branches, and keeps that if it is
+// better.
+void TryLongerBranches(treeInstance& tr, FitLimits limits);
+
 // The same from other lengths, gamma shapes and exchangeabilities, drawn until several have brought
 // nothing new.
 void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits);

@@ -127,6 +127,25 @@ TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
   EXPECT_GT(fit("GTRGAMMAI"), plain - 0.1);
 }
 
+// There is a lower peak where most branches are shorter and few sites change.
+TEST_F(TarpanTest, FindsTheLongBranchesOfSaturatedData) {
+  Write("saturated.phy",
+        "20 25\n"
+        "a ACGCCTAACTTTTGCCTACACAAAA\nb CACCTTAACTTTTCCTCCCATTCGA\nc ACGTCTAACTTTTGCCTTCACAAAA\n"
+        "d CACCTTAACTTTTTCCTTCACGTGA\ne CACATGAGCTTTTGCCCGCACAAGA\nf CTGTCTAACTTTTTCCTGCATATAA\n"
+        "g CTCCAAAACTTTTACCACCAGATAA\nh CACAATACCTTTTTCCATCACGTGA\ni ATTCACAACTTTTGCCACCAACTAA\n"
+        "j CTGTATAACTTTTACCCTCATAAAA\nk CTGCACAACTTTTTCCCTCAGATAA\nl CAATGTAACTTTTGCCCGCATAAAA\n"
+        "m CTCCATATCTTTTCTCTGCAAATAA\nn CTGCCTATCTTTTCTCTGCAAATAA\no CATAACAGCCTTTGCCCGCATTGCA\n"
+        "p CTCCTCAACTTTTCCCTGCATATAA\nq ATTCACAACTTTTGCCACCAACTAA\nr CTGTGCAACTTTTTCCTTCAGATAA\n"
+        "s CACTTTAACTTTTTCCTGCACGTGA\nt CAGACTAACTTTTTCCCGCACATAA\n");
+  Write("saturated.tree",
+        "(p,(n,m),((f,((k,r),(g,(i,q)))),((t,((j,(c,a)),(l,(o,e)))),(h,(s,(d,b))))));\n");
+  const Outcome run = Run({"tarpanHPC-SSE3", "-s", "saturated.phy", "-f", "e", "-t",
+                           "saturated.tree", "-m", "GTRGAMMA", "-n", "r"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_NEAR(FinalLikelihood(run.output), -299.92, 0.1);
+}
+
 // Their likelihood is that of the first one by itself.
 TEST_F(TarpanTest, FitsSequencesThatAreAllAlike) {
   const std::string sequence = "ACCATCACTCAACGAGGTAG\n";
