@@ -31,20 +31,14 @@
 
 namespace common::simd {
 
-inline bool HasWideRegisters() {
+// What the processor offers.
 #if defined(__x86_64__)
-  return __builtin_cpu_supports("avx512f") != 0;
+inline bool HasAvx2() { return __builtin_cpu_supports("avx2") != 0; }
+inline bool HasWideRegisters() { return __builtin_cpu_supports("avx512f") != 0; }
 #else
-  return false;
+inline bool HasAvx2() { return false; }
+inline bool HasWideRegisters() { return false; }
 #endif
-}
-inline bool HasAvx2() {
-#if defined(__x86_64__)
-  return __builtin_cpu_supports("avx2") != 0;
-#else
-  return false;
-#endif
-}
 
 // Like std::bit_cast, which can stay a call without optimisation: registers of one processor can't
 // be handed to a function that is compiled for another.

@@ -51,8 +51,8 @@ KesFlt LnSpeciesTreeProb(const ChainState& state);
 
 // Whether the species tree lies below all gene trees of the chain.
 bool IsBelowGeneTrees(const BinaryTree& speciesTree, const ChainState& state);
-bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree,
-                             const ChainState& state);  // shows it when it isn't
+// The same, and shows the tree when it doesn't.
+bool IsSpeciesTreeConsistent(const BinaryTree& speciesTree, const ChainState& state);
 // Start trees, somewhat below the gene trees.
 Status FillSpeciesTreeParams(Seed& seed, int fromChain, int toChain);
 // The same for a start state whose gene trees were rescaled, where they cut into the species tree.
