@@ -122,7 +122,7 @@ Status SetAminoAcids(DoubleMatrix& q, const ModelInfo& info, const ChainState& s
                      KesFlt& meanRate) {
   const int model =
       info.aaModelId < 0 ? static_cast<int>(state.Values(*info.aaModelParam)[0]) : info.aaModelId;
-  if (model >= AAMODEL_POISSON && model <= AAMODEL_BLOSUM) {
+  if (model >= 0 && model < kAaMatrices) {
     std::ranges::copy(GetAaRates(model).rates, q.Elements().begin());
     meanRate = 1.0;
   } else if (model == AAMODEL_EQ) {

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "common/models/protein_models.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 
 namespace kestrel {
 namespace {
@@ -44,7 +45,7 @@ common::ProteinModel Mtrev() {
 }
 
 // In the order of AaModel.
-std::array<AaRates, 10> SetAARates() {
+std::array<AaRates, kAaMatrices> SetAARates() {
   return {
       ScaledRates(Poisson()),
       ScaledRates(common::kJttModel),
@@ -62,7 +63,7 @@ std::array<AaRates, 10> SetAARates() {
 }  // namespace
 
 const AaRates& GetAaRates(int aaModelId) {
-  static const std::array<AaRates, 10> models = SetAARates();
+  static const std::array<AaRates, kAaMatrices> models = SetAARates();
   return models[aaModelId];
 }
 

@@ -12,6 +12,6 @@ struct AaRates {
   std::array<KesFlt, 20> pi{};      // stationary frequencies
 };
 
-const AaRates& GetAaRates(int aaModelId);  // AAMODEL_POISSON to AAMODEL_BLOSUM
+const AaRates& GetAaRates(int aaModelId);  // below kAaMatrices
 
 }  // namespace kestrel

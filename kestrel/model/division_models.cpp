@@ -1,8 +1,6 @@
 #include "kestrel/model/division_models.hpp"
 
 #include <algorithm>
-#include <array>
-#include <string_view>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
@@ -12,11 +10,6 @@
 
 namespace kestrel {
 namespace {
-
-// In the order of AaModel.
-constexpr auto kAaModels =
-    std::to_array<std::string_view>({"Poisson", "Jones", "Dayhoff", "Mtrev", "Mtmam", "Wag",
-                                     "Rtrev", "Cprev", "Vt", "Blosum", "Equalin", "Gtr"});
 
 bool HasParam(int paramType, int division) { return links.activeParams[paramType][division] > 0; }
 
@@ -32,9 +25,9 @@ Status SetSubstitutionModel(const ModelParams& settings, ModelInfo& info) {
   info.nst = settings.nst == "Mixed" ? kNstMixed : settings.nst[0] - '0';
   info.parsModelId = settings.parsModel == "Yes";
   if (settings.aaModelPr != "Fixed") return NO_ERROR;
-  const auto* const model = std::ranges::find(kAaModels, settings.aaModel);
-  if (model == kAaModels.end()) return Refuse("Uncertain amino acid model\n");
-  info.aaModelId = static_cast<int>(model - kAaModels.begin());
+  const auto* const model = std::ranges::find(kAaModelNames, settings.aaModel);
+  if (model == kAaModelNames.end()) return Refuse("Uncertain amino acid model\n");
+  info.aaModelId = static_cast<int>(model - kAaModelNames.begin());
   return NO_ERROR;
 }
 

@@ -147,7 +147,7 @@ void DefineAaModel(Param& param) {
   param.paramId = kAaModelMixed;
   param.printParam = YES;
   param.nValues = 1;
-  param.nSubValues = 10;
+  param.nSubValues = kAaMatrices;
   param.paramHeader = {"aamodel"};
 }
 
@@ -177,7 +177,7 @@ const ParamDefinition symDirParam = {"Alpha_symdir",
                                      &kSymDirPr,
                                      "alpha_symdir",
                                      1.0};
-const ParamDefinition aaModelParam = {"Aamodel", "Aminoacid model", 0.0,
-                                      9.0,       DefineAaModel,     StartAaModel};
+const ParamDefinition aaModelParam = {"Aamodel",       "Aminoacid model", 0.0,
+                                      kAaMatrices - 1, DefineAaModel,     StartAaModel};
 
 }  // namespace kestrel

@@ -186,8 +186,6 @@ Status TakeSymmetricDirichlet(const std::string& tkn) {
 // Aamodelpr: Fixed(Wag), Mixed, Mixed(0.1,...,Exponential(-2.3)) with ten probabilities, the
 // last form giving the logarithm of one.
 
-constexpr std::size_t kMixedModels = std::tuple_size_v<decltype(ModelParams::aaModelPrProbs)>;
-
 constexpr ModelOption kAaModel = {
     .name = "Aamodelpr",
     .keyword = &ModelParams::aaModelPr,
@@ -196,13 +194,11 @@ constexpr ModelOption kAaModel = {
     }};
 
 Status TakeAaModelName(const std::string& tkn) {
-  static constexpr auto kNames =
-      std::to_array<std::string_view>({"Poisson", "Equalin", "Jones", "Dayhoff", "Mtrev", "Mtmam",
-                                       "Wag", "Rtrev", "Cprev", "Vt", "Blosum", "Blossum", "Gtr"});
-  const auto* const match = std::ranges::find_if(
-      kNames, [&tkn](std::string_view name) { return IsSame(name, tkn) != kDifferent; });
-  if (match == kNames.end()) return Refuse("Invalid amino acid model\n");
-  const std::string name(*match == "Blossum" ? "Blosum" : *match);
+  const auto isMeant = [&tkn](std::string_view name) { return IsSame(name, tkn) != kDifferent; };
+  const auto* match = std::ranges::find_if(kAaModelNames, isMeant);
+  if (isMeant("Blossum")) match = &kAaModelNames[AAMODEL_BLOSUM];
+  if (match == kAaModelNames.end()) return Refuse("Invalid amino acid model\n");
+  const std::string name(*match);
   for (const int division : TargetDivisions()) {
     ChangeSettings(division).aaModel = name;
     Confirm(kAaModel, "Fixed(" + name + ")", division);
@@ -215,7 +211,7 @@ Status TakeAaModelProbability(const std::string& tkn) {
   constexpr KesFlt kLnImpossible = -1e9;
   const std::optional<KesFlt> number = common::ParseNumber<KesFlt>(tkn);
   if (!number) return RefuseValue(kAaModel);
-  if (optionValue.numbers.size() == kMixedModels) {
+  if (optionValue.numbers.size() == kAaMatrices) {
     return Refuse("Too many arguments in Aamodelpr\n");
   }
   const bool isLogarithm = !optionValue.word.empty();
@@ -236,7 +232,7 @@ Status CloseAaModel() {
   }
   parser.expecting = kAfterOption;
   if (optionValue.keyword == "Fixed") return NO_ERROR;
-  if (optionValue.numbers.size() < kMixedModels) {
+  if (optionValue.numbers.size() < kAaMatrices) {
     return Refuse("Too few arguments in Aamodelpr\n");
   }
   for (const int division : TargetDivisions()) {

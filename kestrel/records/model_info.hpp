@@ -4,28 +4,13 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {
 
 enum NucModel { NUCMODEL_4BY4 = 0, NUCMODEL_DOUBLET = 1, NUCMODEL_CODON = 2, NUCMODEL_AA = 3 };
 inline constexpr int kNstMixed = -1;
-
-// Fixed amino-acid models. Aamodelpr Mixed samples the first ten.
-enum AaModel {
-  AAMODEL_POISSON = 0,
-  AAMODEL_JONES = 1,
-  AAMODEL_DAYHOFF = 2,
-  AAMODEL_MTREV = 3,
-  AAMODEL_MTMAM = 4,
-  AAMODEL_WAG = 5,
-  AAMODEL_RTREV = 6,
-  AAMODEL_CPREV = 7,
-  AAMODEL_VT = 8,
-  AAMODEL_BLOSUM = 9,
-  AAMODEL_EQ = 10,
-  AAMODEL_GTR = 11,
-};
 
 // A character of a standard division, as its kernels see it.
 struct StdCharacter {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/state_codes.hpp"
 
 namespace kestrel {
@@ -57,8 +58,8 @@ struct ModelParams {
   KesFlt revMatSymDir = 1.0;  // of Nst Mixed
   std::string aaModelPr = "Fixed";
   std::string aaModel = "Poisson";
-  // Logarithms, in the order of the models of Aamodelpr Mixed.
-  std::array<KesFlt, 10> aaModelPrProbs = {};
+  // Of Aamodelpr Mixed: logarithms, in the order of AaModel.
+  std::array<KesFlt, kAaMatrices> aaModelPrProbs = {};
   std::string aaRevMatPr = "Dirichlet";
   std::array<KesFlt, 190> aaRevMatFix = Filled<190>(1.0);  // pairs i < j, i in the outer loop
   std::array<KesFlt, 190> aaRevMatDir = Filled<190>(1.0);

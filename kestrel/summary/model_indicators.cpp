@@ -2,6 +2,7 @@
 
 #include "kestrel/base/growth_functions.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 
 namespace kestrel {
 namespace {
@@ -16,8 +17,8 @@ std::vector<std::string> RateGroupings() {
 
 const std::vector<std::string>& ModelElementsOf(std::string_view header) {
   static const std::vector<std::string> kNone;
-  static const std::vector<std::string> kAminoAcidModels = {
-      "Poisson", "Jones", "Dayhoff", "Mtrev", "Mtmam", "Wag", "Rtrev", "Cprev", "Vt", "Blosum"};
+  static const std::vector<std::string> kAminoAcidModels(kAaModelNames.begin(),
+                                                         kAaModelNames.begin() + kAaMatrices);
   static const std::vector<std::string> kRateGroupings = RateGroupings();
   // A partitioned analysis adds its divisions to the name: "aamodel{1,2}".
   if (IsSame(header, "aamodel") != kDifferent) return kAminoAcidModels;
