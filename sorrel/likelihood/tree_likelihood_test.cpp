@@ -21,7 +21,7 @@ namespace {
 class ModelLikelihoodTest : public testing::TestWithParam<Model_Code> {};
 
 TEST_P(ModelLikelihoodTest, IsThatOfATextbook) {
-  const Alphabet_Code alphabet = GetParam() > kLastNucleotideModel ? kAminoAcids : kNucleotides;
+  const Alphabet_Code alphabet = AlphabetOf(GetParam());
   const auto sequences = Simulate({.taxa = 6, .sites = 9, .alphabet = alphabet, .gaps = 0.05});
   for (const int classes : {1, 4}) {
     for (const double pinvar : {0.0, 0.3}) {

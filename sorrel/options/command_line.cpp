@@ -81,39 +81,11 @@ void ReadCustomModel(Reading& reading, Text digits) {
 }
 
 void ReadModel(Reading& reading, Text text) {
-  struct NamedModel {
-    const char* argument;
-    Model_Code code;
-    const char* name;
-  };
-  static constexpr auto kModels = std::to_array<NamedModel>({
-      {"JC69", kJC69, "JC69"},
-      {"K80", kK80, "K80"},
-      {"F81", kF81, "F81"},
-      {"HKY85", kHKY85, "HKY85"},
-      {"F84", kF84, "F84"},
-      {"TN93", kTN93, "TN93"},
-      {"GTR", kGTR, "GTR"},
-      {"Dayhoff", kDayhoff, "Dayhoff"},
-      {"JTT", kJTT, "JTT"},
-      {"MtREV", kMtREV, "MtREV"},
-      {"LG", kLG, "LG"},
-      {"WAG", kWAG, "WAG"},
-      {"DCMut", kDCMut, "DCMut"},
-      {"RtREV", kRtREV, "RtREV"},
-      {"CpREV", kCpREV, "CpREV"},
-      {"VT", kVT, "VT"},
-      {"Blosum62", kBlosum62, "Blosum62"},
-      {"MtMam", kMtMam, "MtMam"},
-      {"MtArt", kMtArt, "MtArt"},
-      {"HIVw", kHIVw, "HIVw"},
-      {"HIVb", kHIVb, "HIVb"},
-      {"custom", kRateFile, "Read from file"},
-  });
   if (!StartsWithLetter(text)) return ReadCustomModel(reading, text);
-  const auto* const model = std::ranges::find(kModels, text, &NamedModel::argument);
-  if (model == kModels.end()) return WarnOfUnknown('m', text);
-  ChooseModel(reading.model, model->code, model->name);
+  const auto* const model = std::ranges::find(kNamedModels, text, &NamedModel::argument);
+  if (model == kNamedModels.end()) return WarnOfUnknown('m', text);
+  ChooseModel(reading.model, model->code,
+              model->code == kRateFile ? model->menuName : model->argument);
 }
 
 void ReadSearch(Reading& reading, Text text) {
@@ -383,7 +355,16 @@ constexpr auto kOptions = std::to_array<Option>({
     {nullptr, 'o', true, ReadOptimised},
 });
 
-constexpr const char* kLetters = "qi:d:m:b:n:t:f:zk:v:c:a:u:ho:s:x:g:l:ep";
+// For getopt_long. Letters without a row in kOptions show how the program is used.
+std::string OptionLetters() {
+  std::string letters = "hezk:x:g:l:";
+  for (const Option& option : kOptions) {
+    if (option.letter == 0) continue;
+    letters += option.letter;
+    if (option.hasArgument) letters += ':';
+  }
+  return letters;
+}
 
 // A name's code is the place of its option in kOptions.
 std::vector<option> LongOptions() {
@@ -405,13 +386,13 @@ const Option* FindOption(int code) {
 }
 
 // Looks at all options, since one before --quiet can be wrong.
-bool IsQuiet(int argc, char** argv, const std::vector<option>& names) {
+bool IsQuiet(int argc, char** argv, const char* letters, const std::vector<option>& names) {
   const auto quiet = std::ranges::find(names, std::string_view("quiet"), &option::name);
   optind = 0;  // starts over
   opterr = 0;  // the second reading reports what is wrong
   int code = 0;
   do {
-    code = getopt_long(argc, argv, kLetters, names.data(), nullptr);
+    code = getopt_long(argc, argv, letters, names.data(), nullptr);
   } while (code != -1 && code != quiet->val);
   opterr = 1;
   return code == quiet->val;
@@ -459,12 +440,13 @@ std::unique_ptr<Run_Options> Get_Input(int argc, char** argv) {
 }
 
 void Read_Command_Line(Run_Options& options, int argc, char** argv) {
+  const std::string letters = OptionLetters();
   const std::vector<option> names = LongOptions();
-  console.isAttended = !IsQuiet(argc, argv, names);
+  console.isAttended = !IsQuiet(argc, argv, letters.c_str(), names);
   Reading reading{options, *options.model, options.model->optim, {}};
   optind = 0;  // starts over
   for (;;) {
-    const int code = getopt_long(argc, argv, kLetters, names.data(), nullptr);
+    const int code = getopt_long(argc, argv, letters.c_str(), names.data(), nullptr);
     if (code == -1) break;
     if (code == '?') RefuseUnknownOption();
     const Option* const known = FindOption(code);

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <span>
 
 #include "common/format.hpp"
 #include "sorrel/models/model_setup.hpp"
@@ -15,48 +14,17 @@ namespace {
 
 using common::Format;
 
-struct ListedModel {
-  Model_Code code;
-  const char* name;
-};
-
-constexpr auto kNucleotideModels = std::to_array<ListedModel>({{kJC69, "JC69"},
-                                                               {kK80, "K80"},
-                                                               {kF81, "F81"},
-                                                               {kHKY85, "HKY85"},
-                                                               {kF84, "F84"},
-                                                               {kTN93, "TN93"},
-                                                               {kGTR, "GTR"},
-                                                               {kCustom, "custom"}});
-constexpr auto kProteinModels = std::to_array<ListedModel>({{kWAG, "WAG"},
-                                                            {kDayhoff, "Dayhoff"},
-                                                            {kJTT, "JTT"},
-                                                            {kBlosum62, "Blossum62"},
-                                                            {kMtREV, "MtREV"},
-                                                            {kRtREV, "RtREV"},
-                                                            {kCpREV, "CpREV"},
-                                                            {kDCMut, "DCMut"},
-                                                            {kVT, "VT"},
-                                                            {kMtMam, "MtMam"},
-                                                            {kMtArt, "MtART"},
-                                                            {kHIVw, "HIVw"},
-                                                            {kHIVb, "HIVb"},
-                                                            {kRateFile, "Read from file"},
-                                                            {kLG, "LG"}});
-
 std::string EstimatedOr(bool estimated, const char* name, double value) {
   return estimated ? "estimated" : Format("fixed (%s = %3.2f)", name, value);
 }
 
 void ChangeModel(Run_Options& options) {
   Subst_Model& model = *options.model;
-  const std::span<const ListedModel> models = model.alphabet == kAminoAcids
-                                                  ? std::span<const ListedModel>(kProteinModels)
-                                                  : std::span<const ListedModel>(kNucleotideModels);
-  std::size_t next = 0;
-  while (models[next].code != model.model_code) ++next;
-  const ListedModel& chosen = models[(next + 1) % models.size()];
-  ChooseModel(model, chosen.code, chosen.name);
+  const auto* next = std::ranges::find(kNamedModels, model.model_code, &NamedModel::code);
+  do {
+    if (++next == kNamedModels.end()) next = kNamedModels.begin();
+  } while (AlphabetOf(next->code) != model.alphabet);
+  ChooseModel(model, next->code, next->menuName);
 }
 
 void ChangeFrequencies(Run_Options& options) {

@@ -28,7 +28,7 @@ bool EstimatesParameters(const Optim_Settings& optim) {
 void ChooseModel(Subst_Model& model, Model_Code code, const std::string& name) {
   model.model_code = code;
   model.model_name = name;
-  SetAlphabet(model, code > kLastNucleotideModel ? kAminoAcids : kNucleotides);
+  SetAlphabet(model, AlphabetOf(code));
   Optim_Settings& optim = model.optim;
   if (!HasKappa(model)) optim.opt_kappa = optim.opt_lambda = false;
   if (code == kTN93 && optim.opt_kappa) optim.opt_lambda = true;
@@ -37,9 +37,10 @@ void ChooseModel(Subst_Model& model, Model_Code code, const std::string& name) {
 }
 
 void ChooseAlphabet(Subst_Model& model, Alphabet_Code alphabet) {
-  const bool hasProteinModel = model.model_code > kLastNucleotideModel;
-  if (alphabet == kNucleotides && hasProteinModel) ChooseModel(model, kHKY85, "HKY85");
-  if (alphabet == kAminoAcids && !hasProteinModel) ChooseModel(model, kLG, "LG");
+  if (alphabet != AlphabetOf(model.model_code)) {
+    if (alphabet == kNucleotides) ChooseModel(model, kHKY85, "HKY85");
+    if (alphabet == kAminoAcids) ChooseModel(model, kLG, "LG");
+  }
   SetAlphabet(model, alphabet);
 }
 

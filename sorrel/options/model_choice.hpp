@@ -1,10 +1,32 @@
 #pragma once
 
+#include <array>
 #include <string>
 
 #include "sorrel/records/settings.hpp"
 
 namespace sorrel {
+
+struct NamedModel {
+  Model_Code code;
+  const char* argument;  // of -m; empty for kCustom, whose digits stand there
+  const char* menuName;
+};
+// The menu goes through those of an alphabet in this order.
+inline constexpr auto kNamedModels = std::to_array<NamedModel>({
+    {kJC69, "JC69", "JC69"},    {kK80, "K80", "K80"},
+    {kF81, "F81", "F81"},       {kHKY85, "HKY85", "HKY85"},
+    {kF84, "F84", "F84"},       {kTN93, "TN93", "TN93"},
+    {kGTR, "GTR", "GTR"},       {kCustom, "", "custom"},
+    {kWAG, "WAG", "WAG"},       {kDayhoff, "Dayhoff", "Dayhoff"},
+    {kJTT, "JTT", "JTT"},       {kBlosum62, "Blosum62", "Blossum62"},
+    {kMtREV, "MtREV", "MtREV"}, {kRtREV, "RtREV", "RtREV"},
+    {kCpREV, "CpREV", "CpREV"}, {kDCMut, "DCMut", "DCMut"},
+    {kVT, "VT", "VT"},          {kMtMam, "MtMam", "MtMam"},
+    {kMtArt, "MtArt", "MtART"}, {kHIVw, "HIVw", "HIVw"},
+    {kHIVb, "HIVb", "HIVb"},    {kRateFile, "custom", "Read from file"},
+    {kLG, "LG", "LG"},
+});
 
 // The ratio of transitions to transversions is a parameter of the model.
 bool HasKappa(const Subst_Model& model);

@@ -73,19 +73,17 @@ void DropRandomStartsOfFixedTree(Optim_Settings& optim) {
 }
 
 void RefuseModelOfOtherAlphabet(const Subst_Model& model) {
-  const bool hasProteinModel = model.model_code > kLastNucleotideModel;
-  if (model.alphabet == kAminoAcids && !hasProteinModel) {
+  if (model.alphabet == AlphabetOf(model.model_code)) return;
+  if (model.alphabet == kAminoAcids) {
     Refuse(
         "\n. Err: model incompatible with the data type. Please use LG, Dayhoff, JTT, MtREV, WAG, "
         "DCMut, RtREV, CpREV, VT, Blosum62, MtMam, MtArt, HIVw or HIVb.\n");
   }
-  if (model.alphabet == kNucleotides && hasProteinModel) {
-    Sorrel_Printf(
-        "\n. Err: model incompatible with the data type. Please use JC69, K80, F81, HKY, F84, TN93 "
-        "or GTR\n");
-    if (WaitForKey()) Warn_And_Exit("\n");
-    Exit("\n");
-  }
+  Sorrel_Printf(
+      "\n. Err: model incompatible with the data type. Please use JC69, K80, F81, HKY, F84, TN93 "
+      "or GTR\n");
+  if (WaitForKey()) Warn_And_Exit("\n");
+  Exit("\n");
 }
 
 }  // namespace

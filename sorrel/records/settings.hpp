@@ -40,6 +40,10 @@ enum Model_Code {
   kLG = 25,
 };
 
+constexpr Alphabet_Code AlphabetOf(Model_Code code) {
+  return code > kLastNucleotideModel ? kAminoAcids : kNucleotides;
+}
+
 enum Start_Tree_Kind { kStartBioNJ = 0, kStartParsimony = 1, kStartUserTree = 2 };
 enum Search_Kind { kSearchNNI = 0, kSearchSPR = 1, kSearchBest = 2 };
 // Each has a row in `kSupportTests`.

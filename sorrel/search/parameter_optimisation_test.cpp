@@ -24,7 +24,7 @@ class RoundOptimizeTest : public testing::TestWithParam<ModelChoice> {};
 // Wherever lengths and parameters begin, they end at the same log-likelihood.
 TEST_P(RoundOptimizeTest, EndsAtTheSamePlaceFromAnywhere) {
   const auto [code, pinvar, freqs] = GetParam();
-  const Alphabet_Code alphabet = code > kLastNucleotideModel ? kAminoAcids : kNucleotides;
+  const Alphabet_Code alphabet = AlphabetOf(code);
   Analysis analysis = MakeAnalysis(Simulate({.taxa = 7, .sites = 400, .alphabet = alphabet}), code,
                                    4, pinvar ? 0.2 : 0.0);
   Subst_Model& model = *analysis.options->model;

@@ -87,7 +87,7 @@ Analysis MakeAnalysis(const std::vector<Seq_Record>& sequences, Model_Code code,
   analysis.options->quiet = true;
   Subst_Model& model = *analysis.options->model;
   model.model_code = code;
-  model.alphabet = code > kLastNucleotideModel ? kAminoAcids : kNucleotides;
+  model.alphabet = AlphabetOf(code);
   model.n_states = model.alphabet == kAminoAcids ? 20 : 4;
   model.n_rate_classes = rateClasses;
   model.n_taxa = static_cast<int>(sequences.size());

@@ -12,9 +12,7 @@ namespace {
 
 class GammaTransitionsTest : public testing::TestWithParam<Model_Code> {
  protected:
-  Analysis analysis = MakeAnalysis(
-      Simulate({.alphabet = GetParam() > kLastNucleotideModel ? kAminoAcids : kNucleotides}),
-      GetParam());
+  Analysis analysis = MakeAnalysis(Simulate({.alphabet = AlphabetOf(GetParam())}), GetParam());
   Subst_Model& model = *analysis.options->model;
   const std::size_t cells = model.n_states * model.n_states;
 };
