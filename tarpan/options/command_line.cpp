@@ -19,9 +19,6 @@
 namespace tarpan {
 namespace {
 
-constexpr std::string_view kOptionLetters =
-    "R:T:E:N:B:L:P:S:A:G:H:I:J:K:W:l:x:z:g:r:e:a:b:c:f:i:m:t:w:s:n:o:q:#:p:vdyjhkMDFCQUX";
-
 constexpr int kEndOfOptions = -1;
 
 // What is scanned next: a character of an argument. Character 0 is the '-' in front.
@@ -251,6 +248,16 @@ constexpr auto kValues = std::to_array<ValueOption>({
      [](auto& text, auto& to) { to.adef.rapidBootstrapSeed = ReadSeed('x', text, "Bootstrap"); }},
 });
 
+// For mygetopt. The letters H, l, L and Q have no row: they are refused with their argument.
+std::string OptionLetters() {
+  std::string letters = "hvQH:l:L:";
+  for (const FlagOption& flag : kFlags) letters += flag.letter;
+  for (const TreeFlagOption& flag : kTreeFlags) letters += flag.letter;
+  for (const FileOption& file : kFiles) (letters += file.letter) += ':';
+  for (const ValueOption& value : kValues) (letters += value.letter) += ':';
+  return letters;
+}
+
 // The row of that option, or nullptr.
 template <class Row, std::size_t Count>
 const Row* FindRow(const std::array<Row, Count>& table, char letter) {
@@ -281,11 +288,12 @@ void PrintAndEnd(char option) {
 
 // All options, one after the other. The result has the letter of each.
 std::string ApplyAll(std::span<const std::string> arguments, Settings& settings) {
+  const std::string letters = OptionLetters();
   std::string given;
   ScanPosition at;
   std::string argument;
   for (;;) {
-    const int option = mygetopt(arguments, kOptionLetters, at, argument);
+    const int option = mygetopt(arguments, letters, at, argument);
     if (option == kEndOfOptions) break;
     if (option == '?') errorExit(-1);
     if (option == 'h' || option == 'v') PrintAndEnd(static_cast<char>(option));
