@@ -6,6 +6,7 @@
 
 #include "common/simd/pack.hpp"
 #include "sorrel/alignment/character_states.hpp"
+#include "sorrel/trees/side_walks.hpp"
 
 namespace sorrel {
 namespace {
@@ -155,25 +156,11 @@ void Update_P_Pars(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
 }
 
 void Post_Order_Pars(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
-  if (d->is_tip) return;
-  Phylo_Edge* back = nullptr;
-  for (int slot = 0; slot < 3; ++slot) {
-    if (d->v[slot] == a) {
-      back = d->b[slot];
-    } else {
-      Post_Order_Pars(d, d->v[slot], tree);
-    }
-  }
-  Update_P_Pars(tree, back, d);
+  UpdateFacingSides(a, d, tree, Update_P_Pars);
 }
 
 void Pre_Order_Pars(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
-  if (d->is_tip) return;
-  for (int slot = 0; slot < 3; ++slot) {
-    if (d->v[slot] == a) continue;
-    Update_P_Pars(tree, d->b[slot], d);
-    Pre_Order_Pars(d, d->v[slot], tree);
-  }
+  UpdateAvertedSides(a, d, tree, Update_P_Pars);
 }
 
 int Pars_At_Given_Edge(Phylo_Edge* b, Phylo_Tree& tree) {

@@ -6,6 +6,7 @@
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/site_kernels.hpp"
 #include "sorrel/models/transition_matrices.hpp"
+#include "sorrel/trees/side_walks.hpp"
 
 namespace sorrel {
 namespace {
@@ -125,25 +126,11 @@ void Update_P_Lk(Phylo_Tree& tree, Phylo_Edge* b, Phylo_Node* d) {
 }
 
 void Post_Order_Lk(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
-  if (d->is_tip) return;
-  Phylo_Edge* back = nullptr;
-  for (int slot = 0; slot < 3; ++slot) {
-    if (d->v[slot] == a) {
-      back = d->b[slot];
-    } else {
-      Post_Order_Lk(d, d->v[slot], tree);
-    }
-  }
-  Update_P_Lk(tree, back, d);
+  UpdateFacingSides(a, d, tree, Update_P_Lk);
 }
 
 void Pre_Order_Lk(Phylo_Node* a, Phylo_Node* d, Phylo_Tree& tree) {
-  if (d->is_tip) return;
-  for (int slot = 0; slot < 3; ++slot) {
-    if (d->v[slot] == a) continue;
-    Update_P_Lk(tree, d->b[slot], d);
-    Pre_Order_Lk(d, d->v[slot], tree);
-  }
+  UpdateAvertedSides(a, d, tree, Update_P_Lk);
 }
 
 void Update_P_Lk_Along_A_Path(std::span<Phylo_Node* const> path, Phylo_Tree& tree) {
