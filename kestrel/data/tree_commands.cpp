@@ -8,6 +8,7 @@
 #include "kestrel/data/set_lists.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/language/parser.hpp"
+#include "kestrel/language/tip_labels.hpp"
 #include "kestrel/language/tree_reader.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
@@ -37,16 +38,6 @@ Status StartTree(const std::string& name) {
   definition.tree = AllocatePolyTree(taxa.numTaxa);
   definition.reader.emplace(translateTable);
   definition.reader->Start(name.substr(0, kLongestName), *definition.tree);
-  return NO_ERROR;
-}
-
-// Adds a name to one side of the translate table.
-Status AddName(std::vector<std::string>& names, const std::string& name) {
-  int index = 0;
-  if (CheckString(names, name, index) == NO_ERROR) {
-    return Refuse("Already found name (%s) in list\n", name.c_str());
-  }
-  names.push_back(name);
   return NO_ERROR;
 }
 
@@ -88,7 +79,7 @@ Status DoTranslateParm(std::string_view /*parmName*/, const std::string& tkn) {
   }
   if (awaitsName) {
     parser.expecting = kEntryEnd | kApostrophe;
-    return AddName(table.transFrom, tkn);
+    return AddTranslateName(table.transFrom, tkn);
   }
   if (table.numTranslates() == taxa.numTaxa) {
     return Refuse(
@@ -97,7 +88,7 @@ Status DoTranslateParm(std::string_view /*parmName*/, const std::string& tkn) {
         taxa.numTaxa);
   }
   parser.expecting = kFirstItem | kApostrophe;
-  return AddName(table.transTo, tkn);
+  return AddTranslateName(table.transTo, tkn);
 }
 
 Status DoTranslate() {

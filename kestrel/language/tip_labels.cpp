@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
+#include "kestrel/language/parser.hpp"
 #include "kestrel/records/taxa.hpp"
 
 namespace kestrel {
@@ -26,6 +28,15 @@ void TipLabels::Add(const std::string& label, int index) {
 std::optional<int> TipLabels::Find(const std::string& label) const {
   const auto found = indices_.find(Lowered(label));
   return found == indices_.end() ? std::nullopt : std::optional(found->second);
+}
+
+Status AddTranslateName(std::vector<std::string>& names, const std::string& name) {
+  int index = 0;
+  if (CheckString(names, name, index) == NO_ERROR) {
+    return Refuse("Already found name (%s) in list\n", name.c_str());
+  }
+  names.push_back(name);
+  return NO_ERROR;
 }
 
 void CompareWithTaxa(TranslateTable& table) {

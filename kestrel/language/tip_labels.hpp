@@ -31,6 +31,9 @@ class TipLabels {
   std::unordered_map<std::string, int> indices_;  // by label in lower case
 };
 
+// Adds a name to one side of a translate table, unless it is there already.
+Status AddTranslateName(std::vector<std::string>& names, const std::string& name);
+
 // Finds out whether all names of a table that has been read are taxa.
 void CompareWithTaxa(TranslateTable& table);
 

@@ -28,15 +28,6 @@ void TakeParamName(const std::string& text, std::string& name) {
   std::erase(name, ' ');
 }
 
-Status AddName(std::vector<std::string>& names, const std::string& name) {
-  int index = 0;
-  if (CheckString(names, name, index) == NO_ERROR) {
-    return Refuse("Already found name (%s) in list\n", name.c_str());
-  }
-  names.push_back(name);
-  return NO_ERROR;
-}
-
 // Reads entries such as "1 ape, 2 'bat-2'".
 Status ReadTranslation(std::string text, TranslateTable& table) {
   table = {};
@@ -54,8 +45,8 @@ Status ReadTranslation(std::string text, TranslateTable& table) {
     if (entry.size() != 2) {
       return Refuse("Entries of a translation table need a label and a taxon name\n");
     }
-    if (AddName(table.transTo, entry[0]) != NO_ERROR) return ERROR;
-    if (AddName(table.transFrom, entry[1]) != NO_ERROR) return ERROR;
+    if (AddTranslateName(table.transTo, entry[0]) != NO_ERROR) return ERROR;
+    if (AddTranslateName(table.transFrom, entry[1]) != NO_ERROR) return ERROR;
     entry.clear();
   } while (!token.empty());
   if (table.numTranslates() > taxa.numTaxa) {
