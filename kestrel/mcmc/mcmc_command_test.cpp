@@ -27,7 +27,6 @@ class McmcTest : public KestrelTest {
                    "elk CCTTTCATGA"}) +
         "mcmcp ngen=1000 samplefreq=300 printfreq=400 nruns=1 nchains=1 filename=walk;");
   }
-  void Run(const std::string& commands) { ASSERT_EQ(Execute(commands), NO_ERROR) << printed; }
 
   // The values of a column in a file of samples, as they stand there.
   std::vector<std::string> Column(const std::string& file, int column) const {

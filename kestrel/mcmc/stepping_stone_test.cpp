@@ -27,7 +27,6 @@ class SteppingStoneTest : public KestrelTest {
     Run(DataBlock(rows) + "lset nst=1;\nprset statefreqpr=fixed(equal);\n" +
         "mcmcp nruns=2 nchains=2 printfreq=100000 filename=stones;");
   }
-  void Run(const std::string& commands) { ASSERT_EQ(Execute(commands), NO_ERROR) << printed; }
 
   // Lines of the .ss file below its header, in columns.
   std::vector<std::vector<KesFlt>> Steps() const {

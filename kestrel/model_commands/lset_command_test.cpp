@@ -14,9 +14,6 @@ using testing::Not;
 
 class LsetTest : public KestrelTest {
  protected:
-  void Run(const std::string& commands) {
-    ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
-  }
   void ReadDna() {
     Run(DataBlock({"ape ACGTACGTA", "bat ACGTCCGTA", "cat ACGTGCGTA", "dog ACGTTCGTA"}));
   }

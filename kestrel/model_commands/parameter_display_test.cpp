@@ -21,9 +21,6 @@ class ShowParamsTest : public KestrelTest {
     chainParams.numRuns = 1;
     chainParams.numChains = 2;
   }
-  void Run(const std::string& commands) {
-    ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
-  }
   void ReadDna() { Run(DataBlock({"a ACGTAC", "b ACGTCC", "c ACGTGC", "d ACGTTC"})); }
 };
 

@@ -32,9 +32,6 @@ class PrsetTest : public KestrelTest {
                              "datatype=mixed(dna:1-2,protein:3-5,standard:6-7,restriction:8-9)"));
     }
   }
-  void Run(const std::string& commands) {
-    ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
-  }
   void Refuse(const std::string& options, const std::string& message) {
     EXPECT_EQ(Execute("prset " + options + ";"), ERROR) << options;
     EXPECT_THAT(printed, AllOf(HasSubstr("   " + message), Not(HasSubstr("Successfully"))));

@@ -12,9 +12,6 @@ using testing::StartsWith;
 
 class ReportTest : public KestrelTest {
  protected:
-  void Run(const std::string& commands) {
-    ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
-  }
   void ReadDna() { Run(DataBlock({"ape ACGTA", "bat ACGTC", "cat ACGTG", "dog ACGTT"})); }
 };
 

@@ -25,9 +25,6 @@ class StartTreesTest : public KestrelTest {
     chainParams.numChains = 2;
     Run(DataBlock({"a ACGTAC", "b ACGTCC", "c ACGTGC", "d ACGTTC", "e ACGTAC"}));
   }
-  void Run(const std::string& commands) {
-    ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
-  }
   void ReadTree(const std::string& text) {
     Run("begin trees;\ntranslate 1 a, 2 b, 3 c, 4 d, 5 e;\ntree " + text + ";\nend;");
   }

@@ -19,9 +19,6 @@ class StartvalsTest : public KestrelTest {
  protected:
   void SetUp() override { chainParams.numRuns = chainParams.numChains = 2; }
 
-  void Run(const std::string& commands) {
-    ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
-  }
   void ReadDna(const std::string& settings = "") {
     Run(DataBlock({"a ACGTAC", "b ACGTCC", "c ACGTGC", "d ACGTTC", "e ACGTAC"}) + settings);
   }

@@ -52,6 +52,10 @@ Status KestrelTest::Execute(const std::string& text) {
   return NO_ERROR;
 }
 
+void KestrelTest::Run(const std::string& commands) {
+  ASSERT_EQ(Execute(commands), NO_ERROR) << commands << "\n" << printed;
+}
+
 std::string KestrelTest::DataBlock(const std::vector<std::string>& rows,
                                    const std::string& format) {
   const std::size_t chars = rows[0].size() - rows[0].rfind(' ') - 1;
