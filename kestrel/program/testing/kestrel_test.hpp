@@ -20,7 +20,8 @@ class KestrelTest : public common::ProgramTest {
   // `printed` holds what they print.
   Status Execute(const std::string& text);
   std::string printed;
-  void Run(const std::string& commands);  // the same, and the test fails with them
+  using ProgramTest::Run;
+  void Run(const std::string& commands);  // as Execute, and the test fails with them
 
   // A data block for Execute, from rows such as "ape ACGT" without ambiguous entries.
   static std::string DataBlock(const std::vector<std::string>& rows,
