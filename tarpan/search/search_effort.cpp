@@ -5,20 +5,33 @@
 #include "tarpan/trees/group_constraint.hpp"
 
 namespace tarpan {
+namespace {
+
+bool HasOnly(int dataType, const treeInstance& tr) {
+  return std::ranges::all_of(
+      tr.partitionData, [dataType](const partitionInfo& one) { return one.dataType == dataType; });
+}
+
+}  // namespace
 
 SearchEffort ChooseEffort(const treeInstance& tr) {
   constexpr int kManyTaxa = 100;
-  const bool hasOnlyProteins = std::ranges::all_of(
-      tr.partitionData, [](const partitionInfo& one) { return one.dataType == AA_DATA; });
-  if (tr.mxtips < kManyTaxa || !hasOnlyProteins || !HasFreeMoves(tr)) return {};
-  return {.leastShare = 0.002,
-          .leastGain = 1.0,
-          .hasOneFarSweep = true,
-          .mostLoss = 10.0,
-          .placeHope = 5.0,
-          .placeMargin = 10.0,
-          .hope = 10.0,
-          .smallestMove = 0.001};
+  SearchEffort effort;
+  if (tr.mxtips < kManyTaxa) return effort;
+  effort.triesRivals = false;  // takes long then and hardly ever helps
+  if (!HasFreeMoves(tr)) return effort;
+  effort.triesNeighbours = HasOnly(DNA_DATA, tr);
+  if (!HasOnly(AA_DATA, tr)) return effort;
+  // Proteins say so much about each branch that a search ends in the same place with less effort.
+  effort.leastShare = 0.002;
+  effort.leastGain = 1.0;
+  effort.hasOneFarSweep = true;
+  effort.mostLoss = 10.0;
+  effort.placeHope = 5.0;
+  effort.placeMargin = 10.0;
+  effort.hope = 10.0;
+  effort.smallestMove = 0.001;
+  return effort;
 }
 
 }  // namespace tarpan

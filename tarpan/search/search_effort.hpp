@@ -9,6 +9,10 @@ namespace tarpan {
 
 // How far a search goes for gains that are unlikely.
 struct SearchEffort {
+  // Whether the search goes on, when its cycles find nothing more,
+  bool triesRivals = true;       // from a few trees that are nearly as good
+  bool triesNeighbours = false;  // from all trees that one move makes
+
   // Fast sweeps try a longer distance after one that has gained more than this share of the
   // likelihood, and begin another cycle after one that has gained more than this.
   double leastShare = 0.0, leastGain = 0.0;
@@ -24,8 +28,8 @@ struct SearchEffort {
   double smallestMove = kSmallestMove;  // of a branch value; a branch that moves less rests
 };
 
-// Proteins say so much about each branch that with many taxa a search ends in the same place with
-// less effort. Not under a constraint, where the way there can lead past much worse trees.
+// It depends on the data and the number of taxa. Under a constraint the way to the best tree can
+// lead past much worse ones, so little is left out there.
 SearchEffort ChooseEffort(const treeInstance& tr);
 
 }  // namespace tarpan

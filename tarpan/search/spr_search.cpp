@@ -107,14 +107,13 @@ class LazySearch {
     return true;
   }
 
-  // Some trees can only be reached by way of one that is slightly worse than the best. With many
-  // taxa that takes long and hardly ever helps. Returns whether there is a better tree, and leaves
-  // the best one.
+  // Some trees can only be reached by way of one that is slightly worse than the best. Returns
+  // whether there is a better tree, and leaves the best one.
   bool SearchFromRivals() {
-    constexpr int kManyTaxa = 100;
+    if (!ChooseEffort(tr_).triesRivals) return false;
     bool improved = false;
     const bestTreeList::Entry best = best_.entries.front();
-    for (int rank = 1; rank <= rivals_.count() && tr_.ntips < kManyTaxa && !improved; ++rank) {
+    for (int rank = 1; rank <= rivals_.count() && !improved; ++rank) {
       if (rivals_.entries[rank - 1].topology == best.topology) continue;
       recallBestTree(rivals_, rank, tr_);
       state_.sweepLosses.clear();  // every subtree counts
@@ -129,13 +128,10 @@ class LazySearch {
   // made possible mostly lies near it, however far that one went. Proteins say more about each
   // branch, so there it hardly ever helps, nor does a bootstrap need it.
   bool SearchFromNeighbours() {
-    constexpr int kManyTaxa = 100, kMostNeighbours = 450, kMostNodes = 5;
+    constexpr int kMostNeighbours = 450, kMostNodes = 5;
     constexpr double kMostLoss = 3.0;    // before all lengths are fitted
     constexpr double kNearCutoff = 3.0;  // second moves that pay don't lead past worse places
-    const bool isDna = std::ranges::all_of(
-        tr_.partitionData, [](const partitionInfo& one) { return one.dataType == DNA_DATA; });
-    if (haveNeighboursFailed_ || tr_.ntips < kManyTaxa || !isDna || !HasFreeMoves(tr_) ||
-        adef_.boot != 0) {
+    if (haveNeighboursFailed_ || !ChooseEffort(tr_).triesNeighbours || adef_.boot != 0) {
       return false;
     }
     recallBestTree(best_, 1, tr_);
