@@ -7,8 +7,8 @@
 #include <string_view>
 
 #include "seqtools/Vexil_SRC/column_builders.hpp"
-#include "seqtools/Vexil_SRC/letter_case.hpp"
 #include "seqtools/Vexil_SRC/toolbox/iupac_code.hpp"
+#include "seqtools/Vexil_SRC/toolbox/letter_case.hpp"
 
 namespace vexil {
 namespace {

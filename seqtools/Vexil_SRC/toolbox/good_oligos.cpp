@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "seqtools/Vexil_SRC/letter_case.hpp"
+#include "seqtools/Vexil_SRC/toolbox/letter_case.hpp"
 #include "seqtools/Vexil_SRC/toolbox/text_patterns.hpp"
 
 namespace vexil {

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "seqtools/Vexil_SRC/letter_case.hpp"
+#include "seqtools/Vexil_SRC/toolbox/letter_case.hpp"
 
 namespace vexil {
 namespace {

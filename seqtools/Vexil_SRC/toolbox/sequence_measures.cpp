@@ -4,7 +4,7 @@
 #include <array>
 #include <string>
 
-#include "seqtools/Vexil_SRC/letter_case.hpp"
+#include "seqtools/Vexil_SRC/toolbox/letter_case.hpp"
 
 namespace vexil {
 namespace {
