@@ -381,4 +381,8 @@ Status DoMcmcp() {
 
 Status DoSsp() { return NO_ERROR; }
 
+Status StoreRelburnin(const std::string& text) { return SetValue("Relburnin", text); }
+
+Status StoreBurninfrac(const std::string& text) { return SetValue("Burninfrac", text); }
+
 }  // namespace kestrel

@@ -13,4 +13,8 @@ Status DoSsParm(std::string_view parmName, const std::string& tkn);
 Status DoMcmcp();
 Status DoSsp();
 
+// The summaries take the same values for these two.
+Status StoreRelburnin(const std::string& text);
+Status StoreBurninfrac(const std::string& text);
+
 }  // namespace kestrel

@@ -13,6 +13,7 @@
 #include "kestrel/numerics/random_variables.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/earlier_results.hpp"
+#include "kestrel/samples/overwrite_permission.hpp"
 
 namespace kestrel {
 namespace {
@@ -50,23 +51,6 @@ File OpenForMore(const std::string& name) {
   return file;
 }
 
-// Makes a value last no longer than the scope, unless it is kept.
-class Remembered {
- public:
-  explicit Remembered(bool& setting) : setting_(setting), value_(setting) {}
-  ~Remembered() {
-    if (!isKept_) setting_ = value_;
-  }
-  Remembered(const Remembered&) = delete;
-  Remembered& operator=(const Remembered&) = delete;
-  void KeepNew() { isKept_ = YES; }
-
- private:
-  bool& setting_;
-  bool value_;
-  bool isKept_ = NO;
-};
-
 // The files of a run with their names, in the order in which they are opened.
 struct NamedFile {
   std::string name;
@@ -101,12 +85,7 @@ Status AskToOverwrite(const std::vector<NamedFile>& list) {
   if (std::ranges::none_of(list, isThere)) return NO_ERROR;
   KestrelPrint("\n");
   PrintMessage("There are results from a previous run saved using the same filename(s).\n");
-  const bool isWanted = WantTo("Do you want to overwrite these results");
-  KestrelPrint("\n");
-  if (isWanted) {
-    settings.noWarn = settings.autoOverwrite = YES;
-    return NO_ERROR;
-  }
+  if (MayReplaceResults()) return NO_ERROR;
   PrintMessage("Please specify a different file name before running the mcmc analysis.\n");
   PrintMessage("   You can do that using 'mcmc filename=<name>'. You can also move or\n");
   return Refuse("   rename the old result files.\n");
@@ -224,8 +203,7 @@ SampleFile OpenNewSampleFile(const std::string& name, const std::string& closing
 
 Status PreparePrintFiles(RunFiles& files) {
   if (!IsRoot()) return NO_ERROR;
-  Remembered noWarn(settings.noWarn);
-  Remembered autoOverwrite(settings.autoOverwrite);
+  OverwritePermission permission;
   const std::vector<NamedFile> list = ListFiles(files);
   if (!settings.noWarn && AskToOverwrite(list) != NO_ERROR) return ERROR;
   for (const NamedFile& entry : list) {
@@ -234,8 +212,7 @@ Status PreparePrintFiles(RunFiles& files) {
   }
   PutCheckpointAside();
   common::RemoveUnfinished(CheckpointPath());
-  noWarn.KeepNew();
-  autoOverwrite.KeepNew();
+  permission.Keep();
   return NO_ERROR;
 }
 

@@ -11,6 +11,7 @@
 #include "kestrel/base/settings.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
+#include "kestrel/samples/overwrite_permission.hpp"
 #include "kestrel/samples/split_table.hpp"
 #include "kestrel/summary/comparetree_report.hpp"
 #include "kestrel/summary/sampled_trees.hpp"
@@ -43,16 +44,7 @@ constexpr auto kOptions = std::to_array<ValueOption>({
      }},
     kPlainBurnin,
     {"Minpartfreq", kNumberValue,
-     [](const std::string& text) {
-       const std::optional<KesFlt> number = RealNumber(text);
-       if (!number) return ERROR;
-       comptreeParams.minPartFreq = *number;
-       PrintMessage(
-           "Including partitions with probability greater than or equal to %lf in summary "
-           "statistics\n",
-           *number);
-       return NO_ERROR;
-     }},
+     [](const std::string& text) { return StoreMinPartFreq(comptreeParams.minPartFreq, text); }},
 });
 
 struct ComptFiles {
@@ -64,24 +56,17 @@ struct ComptFiles {
 Status OpenComptFiles(ComptFiles& files) {
   const std::string pairsName = comptreeParams.outputName + ".pairs";
   const std::string distsName = comptreeParams.outputName + ".dists";
-  const bool noWarn = settings.noWarn;
-  const bool autoOverwrite = settings.autoOverwrite;
-  if (!noWarn &&
+  const OverwritePermission permission;
+  if (!settings.noWarn &&
       (TestOpenTextFileR(pairsName) != nullptr || TestOpenTextFileR(distsName) != nullptr)) {
     PrintMessage("There are previous compare results saved using the same filenames.\n");
-    const bool mayReplace = WantTo("Do you want to overwrite these results");
-    KestrelPrint("\n");
-    if (!mayReplace) {
+    if (!MayReplaceResults()) {
       return Refuse(
           "Please specify a different output file name before running the comparetree command.\n");
     }
-    settings.noWarn = settings.autoOverwrite = YES;
   }
-  Status status = files.pairs.Open(pairsName);
-  if (status == NO_ERROR) status = files.dists.Open(distsName);
-  settings.noWarn = noWarn;
-  settings.autoOverwrite = autoOverwrite;
-  return status;
+  const Status status = files.pairs.Open(pairsName);
+  return status == NO_ERROR ? files.dists.Open(distsName) : status;
 }
 
 void PrintIntention() {

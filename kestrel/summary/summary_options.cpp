@@ -4,27 +4,12 @@
 
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/mcmc/run_options.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/output_files.hpp"
 
 namespace kestrel {
 namespace {
-
-Status StoreRelburnin(const std::string& text) {
-  return StoreFlag(chainParams.relBurnin, text,
-                   {"Relburnin", "Using relative burnin (a fraction of samples discarded).",
-                    "Using absolute burnin (a fixed number of samples discarded)."});
-}
-
-Status StoreBurninfrac(const std::string& text) {
-  const std::optional<KesFlt> number = RealNumber(text);
-  if (!number) return ERROR;
-  if (*number < 0.01) return Refuse("Burnin fraction too low (< 0.01)\n");
-  if (*number > 0.50) return Refuse("Burnin fraction too high (> 0.50)\n");
-  chainParams.burninFrac = *number;
-  PrintMessage("Setting burnin fraction to %.2f\n", *number);
-  return NO_ERROR;
-}
 
 Status SetBurnin(const std::string& text, const char* name) {
   const std::optional<int> number = WholeNumber(text);
@@ -44,6 +29,16 @@ constexpr auto kBurninOptions = std::to_array<ValueOption>({
 }  // namespace
 
 Status StorePlainBurnin(const std::string& text) { return SetBurnin(text, "burnin"); }
+
+Status StoreMinPartFreq(KesFlt& minPartFreq, const std::string& text) {
+  const std::optional<KesFlt> number = RealNumber(text);
+  if (!number) return ERROR;
+  minPartFreq = *number;
+  PrintMessage(
+      "Including partitions with probability greater than or equal to %lf in summary statistics\n",
+      *number);
+  return NO_ERROR;
+}
 
 Status TakeSummaryOption(std::span<const ValueOption> options, std::string_view parmName,
                          const std::string& tkn) {

@@ -14,6 +14,9 @@ namespace kestrel {
 Status StorePlainBurnin(const std::string& text);
 inline constexpr ValueOption kPlainBurnin = {"Burnin", kNumberValue, StorePlainBurnin};
 
+// The Minpartfreq option of sumt and comparetree.
+Status StoreMinPartFreq(KesFlt& minPartFreq, const std::string& text);
+
 // What the commands' parameter handlers do: reads the option from this list. Relburnin, Burnin and
 // Burninfrac belong to all summary commands and need not stand in it. An unknown option is an ERROR
 // without a message.

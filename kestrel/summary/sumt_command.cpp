@@ -8,12 +8,12 @@
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"
-#include "kestrel/base/settings.hpp"
 #include "kestrel/language/parser.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/samples/output_files.hpp"
+#include "kestrel/samples/overwrite_permission.hpp"
 #include "kestrel/samples/tree_files.hpp"
 #include "kestrel/summary/consensus_trees.hpp"
 #include "kestrel/summary/sample_origin.hpp"
@@ -181,23 +181,6 @@ class DrawnTaxa {
   int outgroup_;
 };
 
-// A permission to replace files holds until the last ones are open.
-class OverwritePermission {
- public:
-  OverwritePermission() = default;
-  ~OverwritePermission() { End(); }
-  OverwritePermission(const OverwritePermission&) = delete;
-  OverwritePermission& operator=(const OverwritePermission&) = delete;
-  void End() const {
-    settings.noWarn = noWarn_;
-    settings.autoOverwrite = autoOverwrite_;
-  }
-
- private:
-  bool noWarn_ = settings.noWarn;
-  bool autoOverwrite_ = settings.autoOverwrite;
-};
-
 Status PrintSummaries(int treeNo, const TreeSummary& summary, const SumtFiles& files) {
   if (treeNo == 0 && sumtParams.table) PrintSplitExplanation(summary.trees);
   if (sumtParams.numTrees > 1 && (sumtParams.table || sumtParams.summary)) {
@@ -330,16 +313,7 @@ constexpr auto kOptions = std::to_array<ValueOption>({
             "Setting sumt to show consensus trees", "Setting sumt not to show consensus trees"});
      }},
     {"Minpartfreq", kNumberValue,
-     [](const std::string& text) {
-       const std::optional<KesFlt> number = RealNumber(text);
-       if (!number) return ERROR;
-       sumtParams.minPartFreq = *number;
-       PrintMessage(
-           "Including partitions with probability greater than or equal to %lf in summary "
-           "statistics\n",
-           *number);
-       return NO_ERROR;
-     }},
+     [](const std::string& text) { return StoreMinPartFreq(sumtParams.minPartFreq, text); }},
 });
 
 }  // namespace
@@ -355,7 +329,7 @@ Status DoSumt() {
   if (!sumtParams.table && !sumtParams.summary && !sumtParams.showConsensus) {
     return Refuse("Nothing to do, all output parameters (Table, Summary, Consensus) set to 'NO'\n");
   }
-  const OverwritePermission permission;
+  const OverwritePermission permission;  // until the last files are open
   for (int treeNo = 0; treeNo < sumtParams.numTrees; ++treeNo) {
     if (SummarizeTree(treeNo, permission) != NO_ERROR) return ERROR;
   }

@@ -9,6 +9,7 @@
 #include "kestrel/base/settings.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/output_files.hpp"
+#include "kestrel/samples/overwrite_permission.hpp"
 
 namespace kestrel {
 namespace {
@@ -33,12 +34,7 @@ Status AskToOverwrite(int treeNo) {
   if (std::ranges::none_of(kFiles, isThere)) return NO_ERROR;
   KestrelPrint("\n");
   PrintMessage("There are previous tree sample summaries saved using the same filenames.\n");
-  const bool isWanted = WantTo("Do you want to overwrite these results");
-  KestrelPrint("\n");
-  if (isWanted) {
-    settings.noWarn = settings.autoOverwrite = YES;
-    return NO_ERROR;
-  }
+  if (MayReplaceResults()) return NO_ERROR;
   PrintMessage("Please specify a different output file name before running the sumt command.\n");
   PrintMessage("   You can do that using 'sumt outputfile=<name>'. You can also move or\n");
   return Refuse("   rename the old result files.\n");
