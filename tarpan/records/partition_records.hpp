@@ -20,7 +20,7 @@ inline constexpr std::array<const char*, NUM_PROT_MODELS> protModels = {
     "DAYHOFF", "DCMUT",    "JTT",      "MTREV", "WAG",       "RTREV",        "CPREV",
     "VT",      "BLOSUM62", "MTMAM",    "LG",    "MTART",     "MTZOA",        "PMB",
     "HIVB",    "HIVW",     "JTTDCMUT", "FLU",   "PROT_FILE", "GTR_UNLINKED", "GTR"};
-inline constexpr int kFixedProteinModels = 18;  // those with a published table: the first ones
+inline constexpr int kFixedProteinModels = PROT_FILE;  // those with a published table
 
 inline constexpr int kGammaCategories = 4;
 
