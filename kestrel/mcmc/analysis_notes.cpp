@@ -392,7 +392,7 @@ bool IsSampled(const Param& param) {
     case PARAM_TOPOLOGY:
       return settings.topologyPr != "Fixed";
     case PARAM_BRLENS:
-      return settings.brlensPr != "Fixed" && settings.clockPrior != "Fixed";
+      return param.paramId != kBrlensFixed && param.paramId != kBrlensClockFixed;
     case PARAM_POPSIZE:
       return !PriorOf(param).Is(kFixed);
     case PARAM_CPPEVENTS:

@@ -252,6 +252,10 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         AppendCase{"UnusedPriors", "", "prset shapepr=exp(3) treeagepr=exp(2) sampleprob=0.5;"},
         AppendCase{"UnusedModel", "", "lset ngammacat=8 code=vertmt ploidy=haploid;"},
+        AppendCase{"FormerPrior", "",
+                   "begin trees;\ntree old = [&R] ((((1:1,2:1):1,3:2):1,4:3):1,5:4);\nend;\n"
+                   "prset topologypr=fixed(old) brlenspr=clock:fixed(old);\n"
+                   "prset topologypr=uniform brlenspr=unconstrained:exp(10);"},
         AppendCase{"DefaultThatIsSet", "lset rates=gamma;", "prset shapepr=uniform(0.0001,200);"},
         AppendCase{"SameTree", "prset topologypr=fixed(one);", "prset topologypr=fixed(other);"},
         AppendCase{"Outgroup", "", "outgroup cat;"}),

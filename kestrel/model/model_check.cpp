@@ -48,10 +48,11 @@ Status CheckCalibratedClockRate() {
 
 Status CheckCoalescentClockRate() {
   for (int i = 0; i < numTrees(); ++i) {
-    const ModelParams& model = SettingsOf(TreeOfFirstChain(i));
+    const BinaryTree& tree = TreeOfFirstChain(i);
+    const ModelParams& model = SettingsOf(tree);
     const bool isCoalescent =
         model.clockPrior == "Coalescence" || model.clockPrior == "Speciestreecoalescence";
-    if (!isCoalescent || !IsClockRateFixedToOne(model)) continue;
+    if (!tree.isClock || !isCoalescent || !IsClockRateFixedToOne(model)) continue;
     PrintMessage("WARNING: You are using a coalescent model but the clock rate is fixed to 1.0.\n");
     PrintMessage(
         "   This is likely to be incorrect unless you have set the population size prior\n");

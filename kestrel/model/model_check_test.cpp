@@ -110,6 +110,12 @@ INSTANTIATE_TEST_SUITE_P(
                   "   WARNING: You are using a coalescent model but the clock rate is fixed to "
                   "1.0.\n",
                   NO_ERROR},
+        CheckCase{"CoalescenceWithoutAClock",
+                  [](auto& model, auto& tree) {
+                    model.clockPrior = "Coalescence";
+                    tree.isClock = NO;
+                  },
+                  "", NO_ERROR},
         CheckCase{"DatedTipUnderBirthDeath",
                   [](auto& model, auto& tree) {
                     tree.isCalibrated = tree.nodes[0].isDated = YES;
