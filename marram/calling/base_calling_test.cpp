@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "marram/calling/peak_calls.hpp"
+#include "marram/loading/trace_preparation.hpp"
 #include "marram/testing/simulated_trace.hpp"
 
 namespace marram {
@@ -104,6 +105,23 @@ TEST(BaseCallTest, FillsAGapWithUnknownBases) {
   EXPECT_EQ(Sequence(calls), expected);
   EXPECT_TRUE(std::ranges::is_sorted(calls, {}, &MrmCall::location));
   EXPECT_LT(calls[102].quality, calls[50].quality);
+}
+
+TEST(BaseCallTest, GivesTheSameBasesFromTheOtherEnd) {
+  const Simulation withNoisyEnds{12, 3, 40, 1000, 0.2, 0.05, 5},
+      close{6, 2, 12, 1000, 0.2, 0.05, 10};
+  for (Simulation simulation : {withNoisyEnds, close}) {
+    for (simulation.seed = 1; simulation.seed <= 3; ++simulation.seed) {
+      Chromatogram chromatogram = SimulateTrace(RandomSequence(500, simulation.seed), simulation);
+      const std::string forward = Sequence(baseCall(chromatogram, false));
+      reverse_and_complement(chromatogram);
+      std::string backward = Sequence(baseCall(chromatogram, false));
+      std::ranges::reverse(backward);
+      const std::string& letters = chromatogram.baseT;
+      for (char& base : backward) base = base == 'N' ? 'N' : letters[3 - letters.find(base)];
+      EXPECT_EQ(backward, forward) << simulation.spacing << ' ' << simulation.seed;
+    }
+  }
 }
 
 TEST(BaseCallTest, GivesEachCallTheProbabilitiesOfItsBase) {

@@ -67,7 +67,7 @@ class MissingCallSearch {
 
 Stretch MissingCallSearch::Describe(int start, int end, bool isDominated) const {
   const auto first = std::ranges::lower_bound(calls_, start, {}, &MrmCall::location);
-  const auto last = std::ranges::upper_bound(calls_, end, {}, &MrmCall::location);
+  const auto last = std::ranges::lower_bound(calls_, end, {}, &MrmCall::location);
   Stretch stretch{start, end, isDominated};
   stretch.firstCall = static_cast<int>(first - calls_.begin());
   stretch.callCount = static_cast<int>(last - first);
@@ -220,9 +220,13 @@ void MissingCallSearch::Examine(int start, int end, bool isDominated) {
   const float expected = CountExpectedPeaks(stretch);
   if (stretch.callCount > 0) Adjust(stretch, expected);
   const int extra = static_cast<int>(expected) - stretch.callCount;
-  // Nothing says how many bases there are in front of the first call, or whether there are any.
-  const bool isLeadIn = !isDominated && stretch.firstCall == 0;
-  if (extra > 0 && extra <= kMostExtra && stretch.spacing > 1 && !isLeadIn) Fill(stretch, extra);
+  // Nothing says how many bases there are in front of the first call or behind the last one, or
+  // whether there are any.
+  const bool isAtAnEnd = stretch.firstCall == 0 ||
+                         stretch.firstCall + stretch.callCount == static_cast<int>(calls_.size());
+  if (extra > 0 && extra <= kMostExtra && stretch.spacing > 1 && (isDominated || !isAtAnEnd)) {
+    Fill(stretch, extra);
+  }
 }
 
 // What each trace has of the signal at a point; equal shares where there is none.
