@@ -3,8 +3,6 @@
 #include <span>
 #include <string>
 
-#include "kestrel/base/types.hpp"
-
 namespace kestrel {
 
 // Which of the six rates of a reversible matrix are equal: a group number for each, groups counted

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "common/testing/program_test.hpp"
-#include "kestrel/base/files.hpp"
 #include "kestrel/base/settings.hpp"
 
 namespace kestrel {

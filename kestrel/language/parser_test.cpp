@@ -7,7 +7,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "kestrel/base/settings.hpp"
 #include "kestrel/language/character_check.hpp"
 #include "kestrel/language/file_execution.hpp"
 #include "kestrel/records/characters.hpp"

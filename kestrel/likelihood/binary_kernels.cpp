@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "kestrel/base/printing.hpp"
 #include "kestrel/likelihood/combine.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/records/model_info.hpp"

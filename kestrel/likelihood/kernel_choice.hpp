@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/likelihood/division_kernels.hpp"
 #include "kestrel/records/model_info.hpp"
 

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "common/simd/log.hpp"
-#include "kestrel/base/printing.hpp"
 #include "kestrel/likelihood/combine.hpp"
 #include "kestrel/likelihood/division_engine.hpp"
 #include "kestrel/likelihood/observable_share.hpp"

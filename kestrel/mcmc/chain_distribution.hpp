@@ -1,7 +1,5 @@
 #pragma once
 
-#include "kestrel/base/types.hpp"
-
 namespace kestrel {
 
 // Chains lie in blocks of consecutive numbers, one block on each process. Their slots stay there

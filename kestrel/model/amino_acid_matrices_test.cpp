@@ -5,7 +5,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kestrel/records/model_info.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 
 namespace kestrel {
 namespace {

@@ -9,8 +9,6 @@
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/move_records.hpp"
 #include "kestrel/records/params.hpp"
-#include "kestrel/records/run_settings.hpp"
-#include "kestrel/trees/binary_tree.hpp"
 
 namespace kestrel {
 namespace {

@@ -5,7 +5,6 @@
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/run_settings.hpp"
-#include "kestrel/trees/clock_trees.hpp"
 #include "kestrel/trees/testing/tree_text.hpp"
 
 namespace kestrel {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "kestrel/base/types.hpp"
 #include "kestrel/records/tree.hpp"
 
 namespace kestrel {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kestrel/base/printing.hpp"
-#include "kestrel/base/text.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/priors.hpp"

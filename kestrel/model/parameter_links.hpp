@@ -1,7 +1,5 @@
 #pragma once
 
-#include "kestrel/base/types.hpp"
-
 namespace kestrel {
 
 void InitializeLinks();  // all divisions share what they can

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "kestrel/base/types.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {

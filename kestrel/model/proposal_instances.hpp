@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "kestrel/base/types.hpp"
 #include "kestrel/records/move_records.hpp"
 
 namespace kestrel {

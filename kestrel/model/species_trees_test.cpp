@@ -6,7 +6,6 @@
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
-#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 

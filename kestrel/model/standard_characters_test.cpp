@@ -4,7 +4,6 @@
 
 #include <gmock/gmock.h>
 
-#include "kestrel/model/analysis_setup.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"

@@ -3,7 +3,6 @@
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"
-#include "kestrel/base/text.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/empirical_frequencies.hpp"
 #include "kestrel/model/parameter_types.hpp"

@@ -4,7 +4,6 @@
 
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/user_trees.hpp"
-#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/testing/poly_tree_text.hpp"
 
 namespace kestrel {

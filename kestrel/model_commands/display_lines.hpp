@@ -4,8 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "kestrel/base/types.hpp"
-
 namespace kestrel {
 
 // A line of the parameter and proposal displays: the label, then the text from column 25 on.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "common/format.hpp"
 #include "common/parse_number.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/language/parser.hpp"

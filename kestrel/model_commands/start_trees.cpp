@@ -4,7 +4,6 @@
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
-#include "kestrel/base/text.hpp"
 #include "kestrel/model/clock_rate_start.hpp"
 #include "kestrel/model/constraint_tests.hpp"
 #include "kestrel/model/parameter_types.hpp"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "kestrel/moves/try.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/records/calibration.hpp"
 #include "kestrel/records/tree.hpp"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/params.hpp"
 
 namespace kestrel {

@@ -4,15 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include "kestrel/records/calibration.hpp"
 #include "kestrel/records/characters.hpp"
-#include "kestrel/records/compressed_data.hpp"
-#include "kestrel/records/model_info.hpp"
-#include "kestrel/records/model_params.hpp"
-#include "kestrel/records/move_records.hpp"
-#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/taxa.hpp"
-#include "kestrel/records/user_trees.hpp"
 
 namespace kestrel {
 namespace {

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kestrel/base/types.hpp"
-#include "kestrel/records/model_params.hpp"
 
 namespace kestrel {
 

@@ -4,7 +4,6 @@
 
 #include <gmock/gmock.h>
 
-#include "kestrel/base/printing.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
 #include "kestrel/records/run_settings.hpp"
 

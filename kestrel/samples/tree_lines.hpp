@@ -4,7 +4,6 @@
 #include <string_view>
 #include <vector>
 
-#include "kestrel/base/types.hpp"
 #include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 

@@ -4,7 +4,6 @@
 #include <array>
 #include <string>
 
-#include "common/format.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/processes.hpp"

@@ -6,7 +6,6 @@
 
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/taxa.hpp"
-#include "kestrel/trees/binary_tree.hpp"
 #include "kestrel/trees/clock_trees.hpp"
 #include "kestrel/trees/testing/tree_text.hpp"
 

@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <string>
 
-#include "kestrel/base/types.hpp"
 #include "kestrel/records/chain_state.hpp"
 #include "kestrel/records/params.hpp"
 #include "kestrel/records/tree.hpp"

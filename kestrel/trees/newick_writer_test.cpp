@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "kestrel/base/printing.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/trees/testing/tree_text.hpp"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "kestrel/base/types.hpp"
 #include "kestrel/records/poly_tree.hpp"
 
 namespace kestrel {

@@ -5,7 +5,6 @@
 #include "kestrel/trees/testing/constraints_test.hpp"
 #include "kestrel/trees/testing/poly_tree_text.hpp"
 #include "kestrel/trees/testing/tree_text.hpp"
-#include "kestrel/trees/tree_splits.hpp"
 
 namespace kestrel {
 namespace {

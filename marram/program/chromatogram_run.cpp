@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "common/format.hpp"
 #include "marram/base/text.hpp"
 #include "marram/calling/base_calling.hpp"
 #include "marram/calling/quality_scores.hpp"

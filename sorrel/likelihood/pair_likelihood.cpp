@@ -6,7 +6,6 @@
 #include <utility>
 #include <vector>
 
-#include "common/aligned_vector.hpp"
 #include "common/simd/log.hpp"
 #include "common/simd/pack.hpp"
 #include "sorrel/alignment/character_states.hpp"

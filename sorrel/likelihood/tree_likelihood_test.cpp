@@ -9,8 +9,6 @@
 #include "sorrel/base/console.hpp"
 #include "sorrel/base/random.hpp"
 #include "sorrel/likelihood/graft_score.hpp"
-#include "sorrel/likelihood/partial_likelihoods.hpp"
-#include "sorrel/models/model_setup.hpp"
 #include "sorrel/testing/simulated_data.hpp"
 #include "sorrel/testing/textbook.hpp"
 #include "sorrel/trees/rearrangements.hpp"

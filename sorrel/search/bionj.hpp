@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sorrel/records/tree_records.hpp"
+#include "sorrel/records/alignment_records.hpp"
 
 namespace sorrel {
 

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "sorrel/base/console.hpp"
-#include "sorrel/likelihood/site_report.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/edge_lengths.hpp"
 #include "sorrel/search/five_branches.hpp"

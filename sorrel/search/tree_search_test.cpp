@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "sorrel/base/random.hpp"
 #include "sorrel/likelihood/parsimony.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/nni_evaluation.hpp"

@@ -8,7 +8,6 @@
 #include "tarpan/likelihood/partition_view.hpp"
 #include "tarpan/likelihood/traversal.hpp"
 #include "tarpan/likelihood/updates.hpp"
-#include "tarpan/records/node_links.hpp"
 
 namespace tarpan {
 namespace {

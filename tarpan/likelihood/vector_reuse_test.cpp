@@ -5,7 +5,6 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/records/site_shares.hpp"
 #include "tarpan/testing/example_tree.hpp"
-#include "tarpan/threads/worker_threads.hpp"
 
 namespace tarpan {
 namespace {

@@ -8,7 +8,6 @@
 
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/updates.hpp"
-#include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/parameters.hpp"
 #include "tarpan/optimise/protein_gtr_file.hpp"
 #include "tarpan/optimise/rate_categories.hpp"

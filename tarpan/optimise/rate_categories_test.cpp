@@ -6,7 +6,6 @@
 #include <gmock/gmock.h>
 
 #include "tarpan/likelihood/evaluation.hpp"
-#include "tarpan/likelihood/replicates.hpp"
 #include "tarpan/models/model_start.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/site_shares.hpp"

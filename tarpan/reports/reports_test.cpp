@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "common/testing/folder_test.hpp"
-#include "tarpan/base/console.hpp"
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/reports/closing_summary.hpp"
 #include "tarpan/reports/result_files.hpp"

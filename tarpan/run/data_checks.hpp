@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tarpan/records/settings.hpp"
 #include "tarpan/records/tree_records.hpp"
 
 namespace tarpan {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tarpan/records/settings.hpp"
 #include "tarpan/search/best_trees.hpp"
 
 namespace tarpan {

@@ -4,7 +4,6 @@
 
 #include "tarpan/base/files.hpp"
 #include "tarpan/base/run_end.hpp"
-#include "tarpan/trees/newick_writer.hpp"
 #include "tarpan/trees/testing/test_tree.hpp"
 
 namespace tarpan {

@@ -5,7 +5,6 @@
 #include "common/testing/folder_test.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/run_files.hpp"
-#include "tarpan/trees/newick_reader.hpp"
 
 namespace tarpan {
 namespace {

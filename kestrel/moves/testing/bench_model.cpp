@@ -11,7 +11,6 @@
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"
 #include "kestrel/records/move_records.hpp"
-#include "kestrel/records/run_settings.hpp"
 #include "kestrel/records/state_codes.hpp"
 #include "kestrel/records/taxa.hpp"
 #include "kestrel/trees/binary_tree.hpp"

@@ -6,7 +6,6 @@
 
 #include "sorrel/alignment/site_patterns.hpp"
 #include "sorrel/base/random.hpp"
-#include "sorrel/models/model_setup.hpp"
 #include "sorrel/models/transition_matrices.hpp"
 #include "sorrel/testing/simulated_data.hpp"
 #include "sorrel/toolbox/models/model_switches.hpp"

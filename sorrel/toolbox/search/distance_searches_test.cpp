@@ -4,7 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include "sorrel/alignment/pairwise_distances.hpp"
 #include "sorrel/likelihood/pair_likelihood.hpp"
 #include "sorrel/testing/simulated_data.hpp"
 

@@ -4,7 +4,6 @@
 
 #include "common/testing/program_test.hpp"
 #include "tarpan/alignment/phylip_reader.hpp"
-#include "tarpan/base/console.hpp"
 #include "tarpan/base/run_end.hpp"
 #include "tarpan/records/run_files.hpp"
 
