@@ -64,13 +64,27 @@ bool ChromatogramRun::Load() {
   if (request_.chromatogram || request_.sequenceId) {
     if (!FindFile()) return false;
   } else if (!request_.dumpFile) {
-    std::printf("no chromatogram found\n");
+    std::printf("no chromatogram found: name one with -c\n");
     return false;
   }
+  if (!SparesInputs()) return false;
   if (!Read()) return false;
   pre_process_trace(chromatogram_);
   if (settings_.VERBOSE && settings_.is3700Sequencer) {
     std::printf("using 3700 q-score calibration\n");
+  }
+  return true;
+}
+
+// Whether the files that the user names for the results are others than those that are read.
+bool ChromatogramRun::SparesInputs() const {
+  for (const std::string& output : {settings_.my_phd_file_name, settings_.abi_gif_name}) {
+    for (const auto& input : {request_.chromatogram, request_.dumpFile, request_.listFile}) {
+      std::error_code error;
+      if (!input || !std::filesystem::equivalent(output, *input, error)) continue;
+      std::printf("%s is read, so nothing is written to it\n", output.c_str());
+      return false;
+    }
   }
   return true;
 }

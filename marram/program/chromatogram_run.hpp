@@ -26,6 +26,7 @@ class ChromatogramRun {
   const Chromatogram& Result() const { return chromatogram_; }
 
  private:
+  bool SparesInputs() const;
   bool FindFile();
   bool Read();
   bool ReadDump(const std::string& path);

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+#include "common/byte_order_mark.hpp"
 #include "common/outside_program.hpp"
 #include "marram/program/chromatogram_run.hpp"
 #include "marram/program/command_line.hpp"
@@ -32,6 +33,7 @@ void WarnOfSharedNames(const Request& request) {
 std::optional<std::vector<std::string>> ReadList(const std::string& name) {
   std::ifstream list(name);
   std::vector<std::string> chromatograms;
+  common::SkipByteOrderMark(list);
   for (std::string line; std::getline(list, line);) {
     if (line.ends_with('\r')) line.pop_back();
     if (!line.empty()) chromatograms.push_back(line);

@@ -93,7 +93,8 @@ TEST_F(MarramTest, HelpsAndExplainsMissingInput) {
   Write("text.scf", "xscf");
   for (const auto& [arguments, status, output] :
        {Case{{}, 0, "\nusage: marram -g -c <chromatogram file>"},
-        Case{{"-h"}, 0, "\nusage: marram"}, Case{{"-v"}, 1, "no chromatogram found\n"},
+        Case{{"-h"}, 0, "\nusage: marram"},
+        Case{{"-v"}, 1, "no chromatogram found: name one with -c\n"},
         Case{{"-c", "none"}, 1, "\nchromatogram none not found...exiting Marram\n"},
         Case{{"-c", "text.ab1"}, 1, "Can't open text.ab1 as ABI trace file\n"},
         Case{{"-c", "text.scf"}, 1, "Can't open text.scf as SCF trace file\n"},
@@ -110,7 +111,7 @@ TEST_F(MarramTest, WorksThroughAListWhateverIsInIt) {
   Write("good 1.ab1", AbifFile());
   Write("cut.ab1", AbifFile().substr(0, 3000));
   Write("good2.ab1", AbifFile());
-  Write("list", "good 1.ab1\r\ncut.ab1\n\nnone.ab1\ngood2.ab1");
+  Write("list", "\xEF\xBB\xBFgood 1.ab1\r\ncut.ab1\n\nnone.ab1\ngood2.ab1");
   const Outcome run = RunMarram({"-if", "list", "-fd", "data/", "-pd", "data"});
   EXPECT_EQ(run.status, 1);
   EXPECT_THAT(run.output, AllOf(HasSubstr("1)  "), HasSubstr(" -pd data -c good 1.ab1\n2)  "),
@@ -257,6 +258,23 @@ TEST_F(MarramTest, ReportsWhatItCannotWrite) {
   const Outcome run = RunMarram({"-c", "x.ab1", "-fd", "none/", "-wphd", "none/phd"});
   EXPECT_EQ(run.status, 1);
   EXPECT_EQ(run.output, "cannot open none/x.ab1.fasta\n\ncannot open none/phd\n\n");
+}
+
+TEST_F(MarramTest, WritesNothingOverWhatItReads) {
+  WriteProgram("java", "");
+  Write("x.ab1", AbifFile());
+  Write("list", "x.ab1\n");
+  for (const std::vector<std::string>& arguments :
+       {std::vector<std::string>{"-c", "x.ab1", "-wphd", "./x.ab1"},
+        {"-c", "x.ab1", "-f", "x.ab1"},
+        {"-if", "list", "-wphd", "list"}}) {
+    const Outcome run = RunMarram(arguments);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_THAT(run.output,
+                HasSubstr(arguments.back() + " is read, so nothing is written to it\n"));
+  }
+  EXPECT_EQ(Read("x.ab1"), AbifFile());
+  EXPECT_EQ(Read("list"), "x.ab1\n");
 }
 
 TEST_F(MarramTest, ShowsTheTraceAndFollowsTheMouse) {

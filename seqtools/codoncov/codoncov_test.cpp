@@ -46,8 +46,8 @@ TEST_F(CodoncovTest, ReportsAveragesWithTheirVariance) {
 }
 
 TEST_F(CodoncovTest, NamesPairsOfUnequalLength) {
-  const common::Outcome run =
-      RunOn(kComparison + "\r\nThis is comparison 1 x 3\r\n0 : GGG GGA G G 1 0\r\n");
+  const common::Outcome run = RunOn("\xEF\xBB\xBF" + kComparison +
+                                    "\r\nThis is comparison 1 x 3\r\n0 : GGG GGA G G 1 0\r\n");
   EXPECT_EQ(run.status, 0);
   EXPECT_EQ(run.errors, "Pair 1,2 and Pair 1,3 have unequal number of codons\n");
 }

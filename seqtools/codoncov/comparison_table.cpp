@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/byte_order_mark.hpp"
 #include "common/format.hpp"
 #include "common/parse_number.hpp"
 #include "seqtools/codoncov/codon.hpp"
@@ -132,6 +133,7 @@ void AddCodon(const std::string& line, std::vector<Comparison>& comparisons) {
 std::vector<Comparison> ReadComparisons(std::istream& table) {
   std::vector<Comparison> comparisons;
   std::string line;
+  common::SkipByteOrderMark(table);
   while (std::getline(table, line)) {
     if (line.ends_with('\r')) line.pop_back();
     if (line.starts_with("Codon")) continue;

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "common/byte_order_mark.hpp"
 #include "common/format.hpp"
 #include "seqtools/indelcoder/console.hpp"
 
@@ -28,6 +29,7 @@ void DNA::GetStrands(char mode) {
   std::ifstream file(fileName_, std::ios::binary);
   if (!file) Stop("File could not be opened.");
   errno = 0;
+  common::SkipByteOrderMark(file);
   const bool isRead = mode == 'a' ? GetSequenceInfo_FASTA(file) : GetSequenceInfo_PIR(file);
   if (!isRead) Stop("Error reading from file.");
   RequireAlignment();

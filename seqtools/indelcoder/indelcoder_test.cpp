@@ -63,7 +63,7 @@ TEST_F(IndelcoderTest, WritesTheMatrixInBothDeclarations) {
   EXPECT_EQ(run.output, kInputPrompt + kOutputPrompt + "cleared\n");
   EXPECT_EQ(Read("out.nex"), ExpectedFile("\tFORMAT MISSING=? GAP=- INTERLEAVE=No "
                                           "DATATYPE=mixed(dna:1-12,standard:13-14);\n"));
-  EXPECT_EQ(Code(kAlignment, "indelcoder-dna").status, 0);
+  EXPECT_EQ(Code("\xEF\xBB\xBF" + kAlignment, "indelcoder-dna").status, 0);
   EXPECT_EQ(Read("out.nex"), ExpectedFile("\tFORMAT MISSING=? GAP=- INTERLEAVE=No DATATYPE=DNA "
                                           "SYMBOL=\"01\";\n\tOPTIONS GAPMODE=MISSING;\n"));
 }

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <ctime>
 
+#include "common/byte_order_mark.hpp"
 #include "common/format.hpp"
 #include "ormolu/Burlwood/collection/nexus_buffer.hpp"
 #include "ormolu/Burlwood/collection/nexus_comments.hpp"
@@ -37,6 +38,7 @@ std::string Now() {
 }  // namespace
 
 bool Profile::ReadTrees(std::istream& f) try {
+  common::SkipByteOrderMark(f);
   const int first = f.peek();
   if (first == '#') return ReadNEXUS(f);
   return (first == '(' || first == '[') && ReadPHYLIP(f);

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <istream>
+
+namespace common {
+
+// Passes over the three bytes that some editors write in front of UTF-8 text.
+void SkipByteOrderMark(std::istream& file);
+
+}  // namespace common
