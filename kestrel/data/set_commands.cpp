@@ -43,6 +43,25 @@ Status StartTaxset(const std::string& name) {
   return NO_ERROR;
 }
 
+// `kind` is "charsets" or "taxsets".
+Status TakeToken(const std::string& tkn, const char* kind, Status (*start)(const std::string&),
+                 Status (SetList::*takeWord)(const std::string&)) {
+  if (!characters.defMatrix) {
+    return Refuse("A matrix must be specified before %s can be defined\n", kind);
+  }
+  switch (parser.expecting) {
+    case Expecting(TOKEN_PARAMETER):
+      return start(tkn);
+    case Expecting(TOKEN_EQUALS):
+      parser.expecting = kFirstItem;
+      return NO_ERROR;
+    case Expecting(TOKEN_WORD):
+      return (setDefinition.list.*takeWord)(tkn);
+    default:
+      return setDefinition.list.TakeToken(tkn);
+  }
+}
+
 // Adds the set that has been read to a list of sets and their names.
 Status Store(std::vector<std::string>& names, std::vector<BitSet>& sets) {
   SetList& list = setDefinition.list;
@@ -55,39 +74,13 @@ Status Store(std::vector<std::string>& names, std::vector<BitSet>& sets) {
 }  // namespace
 
 Status DoCharsetParm(std::string_view /*parmName*/, const std::string& tkn) {
-  if (!characters.defMatrix) {
-    return Refuse("A matrix must be specified before charsets can be defined\n");
-  }
-  switch (parser.expecting) {
-    case Expecting(TOKEN_PARAMETER):
-      return StartCharset(tkn);
-    case Expecting(TOKEN_EQUALS):
-      parser.expecting = kFirstItem;
-      return NO_ERROR;
-    case Expecting(TOKEN_WORD):
-      return setDefinition.list.TakeCharset(tkn);
-    default:
-      return setDefinition.list.TakeToken(tkn);
-  }
+  return TakeToken(tkn, "charsets", StartCharset, &SetList::TakeCharset);
 }
 
 Status DoCharset() { return Store(characters.charSetNames, characters.charSet); }
 
 Status DoTaxasetParm(std::string_view /*parmName*/, const std::string& tkn) {
-  if (!characters.defMatrix) {
-    return Refuse("A matrix must be specified before taxsets can be defined\n");
-  }
-  switch (parser.expecting) {
-    case Expecting(TOKEN_PARAMETER):
-      return StartTaxset(tkn);
-    case Expecting(TOKEN_EQUALS):
-      parser.expecting = kFirstItem;
-      return NO_ERROR;
-    case Expecting(TOKEN_WORD):
-      return setDefinition.list.TakeTaxa(tkn);
-    default:
-      return setDefinition.list.TakeToken(tkn);
-  }
+  return TakeToken(tkn, "taxsets", StartTaxset, &SetList::TakeTaxa);
 }
 
 Status DoTaxaset() { return Store(taxa.taxaSetNames, taxa.taxaSet); }
