@@ -11,9 +11,10 @@
 namespace kestrel {
 namespace {
 
-void DefineClasses(Param& param, int numClasses, const std::vector<std::string>& columns) {
-  param.nValues = numClasses;
-  param.nSubValues = 2 * numClasses;
+void DefineClasses(Param& param, const std::vector<std::string>& columns) {
+  constexpr int kClasses = 3;
+  param.nValues = kClasses;
+  param.nSubValues = 2 * kClasses;
   param.paramHeader = columns;
 }
 
@@ -33,10 +34,10 @@ void DefineOmega(Param& param) {
   if (settings.omegaVar == "Equal") return DefineValue(param);
   if (settings.omegaVar == "Ny98") {
     param.paramId = kOmegaNy98;
-    DefineClasses(param, 3, {"omega(-)", "omega(N)", "omega(+)", "pi(-)", "pi(N)", "pi(+)"});
+    DefineClasses(param, {"omega(-)", "omega(N)", "omega(+)", "pi(-)", "pi(N)", "pi(+)"});
   } else if (settings.omegaVar == "M3") {
     param.paramId = kOmegaM3;
-    DefineClasses(param, 3, {"omega(1)", "omega(2)", "omega(3)", "pi(1)", "pi(2)", "pi(3)"});
+    DefineClasses(param, {"omega(1)", "omega(2)", "omega(3)", "pi(1)", "pi(2)", "pi(3)"});
   } else {
     param.paramId = kOmegaM10;
     DefineM10(param);
