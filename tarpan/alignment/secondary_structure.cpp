@@ -5,6 +5,7 @@
 
 #include "tarpan/alignment/character_file.hpp"
 #include "tarpan/base/run_end.hpp"
+#include "tarpan/records/data_type_names.hpp"
 #include "tarpan/records/run_files.hpp"
 
 namespace tarpan {
@@ -65,10 +66,11 @@ partitionInfo PairPartition(int secondaryModel) {
   partitionInfo partition;
   partition.protModels = -1;
   partition.usePredefinedProtFreqs = false;
-  if (secondaryModel < 5) {
+  const std::string_view model = secondaryModelList[secondaryModel];
+  if (model.starts_with("S6")) {
     partition.dataType = SECONDARY_DATA_6;
     partition.partitionName = "SECONDARY STRUCTURE 6 STATE MODEL";
-  } else if (secondaryModel < 11) {
+  } else if (model.starts_with("S7")) {
     partition.dataType = SECONDARY_DATA_7;
     partition.partitionName = "SECONDARY STRUCTURE 7 STATE MODEL";
   } else {

@@ -65,7 +65,7 @@ struct analysisDef {
   bool randomStartingTree = false;         // -d
   bool estimateInvariant = false;          // the model name has an I
   bool empiricalProteinFreqs = false;      // the protein model name ends in F
-  int proteinModel = 2;                    // index into protModels
+  int proteinModel = 2;                    // index into protModels: JTT
   bool writeIntermediateTrees = false;     // -j
   bool parsimonyTreeOnly = false;          // -y
   int numberOfRuns = 1;                    // -#, -N
@@ -100,11 +100,11 @@ inline constexpr int ORDERED_MULTI_STATE = 0, MK_MULTI_STATE = 1, GTR_MULTI_STAT
 struct treeOptions {
   bool useFastScaling = true;  // count scaling events for a node, not for each of its sites
   bool useGappedImplementation = false;
-  bool multiGene = false;          // -C
-  bool saveMemory = false;         // -U
-  bool estimatePerSiteAA = false;  // -X
-  int multiStateModel = 2;         // -K: ORDERED, MK, GTR
-  int secondaryModel = 11;         // -A
+  bool multiGene = false;                 // -C
+  bool saveMemory = false;                // -U
+  bool estimatePerSiteAA = false;         // -X
+  int multiStateModel = GTR_MULTI_STATE;  // -K
+  int secondaryModel = 11;                // -A: index into secondaryModelList, S16
   int bootStopCriterion = -1;
   double bootStopThreshold = 0.03;
   int consensusType = 0;
