@@ -150,6 +150,7 @@ class InsertionScan {
   void ListPlaces(nodeptr p, nodeptr q, int distance, TaxaHash near);
   void testInsertBIG(nodeptr p, nodeptr q);
   void TestThoroughly(nodeptr p, std::size_t mostPlaces);
+  void TestPlace(nodeptr p, nodeptr q, double fast, double wanted);
   void NoteMove(nodeptr p, nodeptr q);
   bool PassesCutoff(double likelihood);
 
@@ -234,16 +235,7 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
                               ? state_.leastUsefulLH
                               : std::max(state_.subtreeBestLH, state_.leastUsefulLH);
     if (fast + hope <= wanted) continue;
-    {
-      const InsertionUndo undo(tr_, p, q);
-      if (TryThorough(tr_, p, q, fast, wanted)) {
-        evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
-        NoteMove(p, q);
-        if (state_.usefulTrees != nullptr && tr_.likelihood > wanted) {
-          saveBestTree(*state_.usefulTrees, tr_);
-        }
-      }
-    }
+    TestPlace(p, q, fast, wanted);
     if (!innerZ.empty()) {
       SetInnerValues(tr_, p->back, innerZ);
       newviewGeneric(tr_, p->back);
@@ -254,6 +246,17 @@ void InsertionScan::TestThoroughly(nodeptr p, std::size_t mostPlaces) {
     }
   }
   scores_.clear();
+}
+
+// One thorough insertion. The lengths inside the subtree are changed then.
+void InsertionScan::TestPlace(nodeptr p, nodeptr q, double fast, double wanted) {
+  const InsertionUndo undo(tr_, p, q);
+  if (!TryThorough(tr_, p, q, fast, wanted)) return;
+  evaluateGeneric(tr_, p->next->next);  // where the vectors were turned last
+  NoteMove(p, q);
+  if (state_.usefulTrees != nullptr && tr_.likelihood > wanted) {
+    saveBestTree(*state_.usefulTrees, tr_);
+  }
 }
 
 void InsertionScan::NoteMove(nodeptr p, nodeptr q) {
