@@ -206,8 +206,11 @@ class TreeStart {
 
   Status SetSpeciesTree() {
     if (!IsSpeciesTreeConsistent(*given_, {chain_, 0})) {
-      return Refuse("User-specified species tree '%s' is inconsistent with gene trees\n",
-                    UserName());
+      PrintMessage("User-specified species tree '%s' is inconsistent with gene trees\n",
+                   UserName());
+      return Refuse(
+          "   They start at random: first set some that join species later ('startvals "
+          "tau=<tree> v=<tree>').\n");
     }
     CopyToTreeFromTree(tree_, *given_);
     return NO_ERROR;

@@ -132,6 +132,19 @@ TEST_F(StartTreesTest, NamesTipsThatAreNotInTheData) {
   Refuse("spt=s", "Tree 's' has the tip 'X', which is no species of the data");
 }
 
+TEST_F(StartTreesTest, SpeciesPartBeforeTheirGenesDo) {
+  Run("speciespartition sp = A: a b, B: c d, C: e; set speciespartition=sp;"
+      "prset topologypr=speciestree brlenspr=clock:speciestreecoalescence;"
+      "begin trees;\ntranslate 1 A, 2 B, 3 C;\ntree s = [&R] ((1:5,2:5):5,3:10);\nend;\n"
+      "begin trees;\ntranslate 1 a, 2 b, 3 c, 4 d, 5 e;\n"
+      "tree g = [&R] (((1:1,2:1):6,(3:2,4:2):5):4,5:11);\nend;");
+  Refuse("spt=s",
+         "User-specified species tree 's' is inconsistent with gene trees\n"
+         "      They start at random: first set some that join species later ('startvals "
+         "tau=<tree> v=<tree>').");
+  Run("startvals tau=g v=g spt=s;");
+}
+
 // Their heights don't follow from the lengths alone.
 TEST_F(StartTreesTest, TreesWithoutTipsInThePresent) {
   Run("calibrate a=fixed(10) b=fixed(20) c=fixed(30) d=fixed(40) e=fixed(50); prset nodeagepr="
