@@ -1,44 +1,55 @@
 #include "kestrel/model/parameter_types.hpp"
 
 #include <algorithm>
+#include <array>
 
 namespace kestrel {
+namespace {
+
+// In the order of the types. No parameter has the two types without a definition.
+struct TypeRow {
+  const ParamDefinition* definition;
+  const char* label;
+};
+constexpr std::array<TypeRow, kParamTypes> kTypes = {{
+    {&tratioParam, "Tratio"},
+    {&revMatParam, "Revmat"},
+    {&omegaParam, "Omega"},
+    {&stateFreqParam, "Statefreq"},
+    {&shapeParam, "Shape"},
+    {&pInvarParam, "Pinvar"},
+    {&correlationParam, "Correlation"},
+    {&switchRatesParam, "Switchrates"},
+    {&rateMultParam, "Ratemultiplier"},
+    {&topologyParam, "Topology"},
+    {&brlensParam, "Brlens"},
+    {&speciationParam, "Speciationrate"},
+    {&extinctionParam, "Extinctionrate"},
+    {&popSizeParam, "Popsize"},
+    {&aaModelParam, "Aamodel"},
+    {nullptr, "Brownian corr."},
+    {nullptr, "Brownian sigma"},
+    {&growthParam, "Growthrate"},
+    {&cppMultDevParam, "Cppmultdev"},
+    {&cppRateParam, "Cpprate"},
+    {&tk02VarParam, "TK02var"},
+    {&cppEventsParam, "Cppevents"},
+    {&tk02BranchRatesParam, "TK02"},
+    {&igrVarParam, "Igrvar"},
+    {&igrBranchLensParam, "Igrbranchlens"},
+    {&clockRateParam, "Clockrate"},
+    {&speciesTreeParam, "Speciestree"},
+    {&geneTreeRateParam, "Generatemult"},
+}};
+
+}  // namespace
+
+const char* LabelOf(int paramType) { return kTypes[paramType].label; }
 
 const ParamDefinition& DefinitionOf(const Param& param) {
-  // In the order of the types. No parameter has the two types without a definition.
-  static constexpr std::array<const ParamDefinition*, kParamTypes> kDefinitions = {
-      &tratioParam,
-      &revMatParam,
-      &omegaParam,
-      &stateFreqParam,
-      &shapeParam,
-      &pInvarParam,
-      &correlationParam,
-      &switchRatesParam,
-      &rateMultParam,
-      &topologyParam,
-      &brlensParam,
-      &speciationParam,
-      &extinctionParam,
-      &popSizeParam,
-      &aaModelParam,
-      nullptr,
-      nullptr,
-      &growthParam,
-      &cppMultDevParam,
-      &cppRateParam,
-      &tk02VarParam,
-      &cppEventsParam,
-      &tk02BranchRatesParam,
-      &igrVarParam,
-      &igrBranchLensParam,
-      &clockRateParam,
-      &speciesTreeParam,
-      &geneTreeRateParam,
-  };
   const bool isStandard = SettingsOf(param).dataType == STANDARD;
   if (param.paramType == PARAM_STATEFREQ && isStandard) return symDirParam;
-  return *kDefinitions[param.paramType];
+  return *kTypes[param.paramType].definition;
 }
 
 std::vector<int> CategoryCounts(const Param& param) {

@@ -66,6 +66,9 @@ extern const ParamDefinition igrBranchLensParam;
 
 const ParamDefinition& DefinitionOf(const Param& param);
 
+// What the list of active parameters calls this type.
+const char* LabelOf(int paramType);
+
 // The settings and the derived model of a parameter's first division: they speak for all.
 inline const ModelParams& SettingsOf(const Param& param) { return modelParams[param.relParts[0]]; }
 inline const ModelInfo& ModelOf(const Param& param) { return modelSettings[param.relParts[0]]; }

@@ -1,7 +1,6 @@
 #include "kestrel/model_commands/parameter_display.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <span>
 #include <string>
@@ -37,13 +36,6 @@ bool AreSame(KesFlt a, KesFlt b) { return AreDoublesEqual(a, b, kSameValue); }
 // The table of parameters by division.
 
 void ShowActiveParams() {
-  static constexpr std::array<const char*, kParamTypes> kLabels = {
-      "Tratio",         "Revmat",         "Omega",          "Statefreq",      "Shape",
-      "Pinvar",         "Correlation",    "Switchrates",    "Ratemultiplier", "Topology",
-      "Brlens",         "Speciationrate", "Extinctionrate", "Popsize",        "Aamodel",
-      "Brownian corr.", "Brownian sigma", "Growthrate",     "Cppmultdev",     "Cpprate",
-      "TK02var",        "Cppevents",      "TK02",           "Igrvar",         "Igrbranchlens",
-      "Clockrate",      "Speciestree",    "Generatemult"};
   const int numDivisions = characters.numCurrentDivisions;
   const std::string rule(numDivisions == 1 ? 18 : 15 + 3 * numDivisions, '-');
   PrintMessage("Active parameters: \n\n");
@@ -63,7 +55,7 @@ void ShowActiveParams() {
     if (std::ranges::all_of(row, [](int number) { return number == -1; })) continue;
     std::string numbers;
     for (const int number : row) numbers += number == -1 ? "  ." : Format(" %2d", number);
-    PrintMessage("   %-15s%s\n", kLabels[type], numbers.c_str());
+    PrintMessage("   %-15s%s\n", LabelOf(type), numbers.c_str());
   }
   PrintMessage("   %s\n\n", rule.c_str());
   if (numDivisions == 1) return;
