@@ -48,6 +48,16 @@ Status TakeSummaryOption(std::span<const ValueOption> options, std::string_view 
   return StepToValue(option->valueTypes) ? option->store(tkn) : NO_ERROR;
 }
 
+void PrintBurnin(const char* of) {
+  if (chainParams.relBurnin) {
+    PrintMessage("Using relative burnin ('relburnin=yes'), discarding the first %.0f %% of %s\n",
+                 100.0 * chainParams.burninFrac, of);
+  } else {
+    PrintMessage("Using absolute burnin ('relburnin=no'), discarding the first %d %s\n",
+                 chainParams.burnin, of);
+  }
+}
+
 Status StoreSumpFileName(const std::string& text) {
   if (CheckNameLength(text) != NO_ERROR) return ERROR;
   sumpParams.fileName = text;

@@ -23,6 +23,9 @@ Status StoreMinPartFreq(KesFlt& minPartFreq, const std::string& text);
 Status TakeSummaryOption(std::span<const ValueOption> options, std::string_view parmName,
                          const std::string& tkn);
 
+// Says what a summary leaves out: "... the first 25 % of sampled trees".
+void PrintBurnin(const char* of);
+
 // Options that sump and sumss share. `command` stands in the message.
 Status StoreSumpFileName(const std::string& text);
 Status StoreNumRuns(int& numRuns, const std::string& text, const char* command);

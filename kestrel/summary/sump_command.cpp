@@ -46,17 +46,6 @@ constexpr auto kOptions = std::to_array<ValueOption>({
      [](const std::string& text) { return StoreAllRuns(sumpParams.allRuns, text); }},
 });
 
-void PrintBurnin() {
-  if (chainParams.relBurnin) {
-    PrintMessage(
-        "Using relative burnin ('relburnin=yes'), discarding the first %.0f %% of samples\n",
-        100.0 * chainParams.burninFrac);
-  } else {
-    PrintMessage("Using absolute burnin ('relburnin=no'), discarding the first %d samples\n",
-                 chainParams.burnin);
-  }
-}
-
 Status PrintTables(const SummarizedRuns& runs) {
   if (PrintParamStats(sumpParams.outputName, runs) != NO_ERROR) return ERROR;
   return PrintModelStats(sumpParams.outputName, runs);
@@ -112,7 +101,7 @@ Status DoSump() {
   if (!IsRoot()) return NO_ERROR;
   PrintSummarizedFiles(sumpParams.numRuns);
   PrintMessage("Writing summary statistics to file %s.pstat\n", sumpParams.outputName.c_str());
-  PrintBurnin();
+  PrintBurnin("samples");
   const std::string firstFile = ParameterFileName(sumpParams.fileName, 0, sumpParams.numRuns);
   if (RefuseStepSamples(sumpParams.fileName, firstFile) != NO_ERROR) return ERROR;
   TellOfNewerSamples(sumpParams.fileName, firstFile);

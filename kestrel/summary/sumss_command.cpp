@@ -62,20 +62,6 @@ constexpr auto kOptions = std::to_array<ValueOption>({
     {"Discardfrac", kNumberValue, StoreDiscardfrac},
 });
 
-void PrintBurnin() {
-  if (chainParams.relBurnin) {
-    PrintMessage(
-        "Using relative burnin ('relburnin=yes'), discarding the first %.0f %% of samples within "
-        "each step.\n",
-        100.0 * chainParams.burninFrac);
-  } else {
-    PrintMessage(
-        "Using absolute burnin ('relburnin=no'), discarding the first %d samples within each "
-        "step.\n",
-        chainParams.burnin);
-  }
-}
-
 }  // namespace
 
 Status DoSumSsParm(std::string_view parmName, const std::string& tkn) {
@@ -85,7 +71,7 @@ Status DoSumSsParm(std::string_view parmName, const std::string& tkn) {
 Status DoSumSs() {
   if (!IsRoot()) return NO_ERROR;
   PrintSummarizedFiles(sumssParams.numRuns);
-  PrintBurnin();
+  PrintBurnin("samples within each step.");
   const std::string firstFile = ParameterFileName(sumpParams.fileName, 0, sumssParams.numRuns);
   if (CompareWithSteps(sumpParams.fileName, firstFile) != NO_ERROR) return ERROR;
   TellOfNewerSamples(sumpParams.fileName, firstFile);

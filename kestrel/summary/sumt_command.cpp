@@ -151,14 +151,7 @@ void PrintIntention(int treeNo) {
     PrintMessage("Summarizing trees in files \"%s.run1.t\", \"%s.run2.t\",...,\"%s.run%d.t\"\n",
                  base, base, base, sumtParams.numRuns);
   }
-  if (chainParams.relBurnin) {
-    PrintMessage(
-        "Using relative burnin ('relburnin=yes'), discarding the first %.0f %% of sampled trees\n",
-        100.0 * chainParams.burninFrac);
-  } else {
-    PrintMessage("Using absolute burnin ('relburnin=no'), discarding the first %d sampled trees\n",
-                 chainParams.burnin);
-  }
+  PrintBurnin("sampled trees");
   PrintMessage("Writing statistics to files %s.<parts|tstat|vstat|trprobs|con>\n",
                sumtParams.sumtOutfile.c_str());
 }
