@@ -192,7 +192,7 @@ void LowerUpperMedianHPD(std::span<KesFlt> values, KesFlt& lower, KesFlt& upper,
   median = values[n / 2];
 }
 
-SummaryStats GetSummary(const RunValues& runs, bool hpd) {
+SummaryStats GetValueSummary(const RunValues& runs, bool hpd) {
   std::vector<KesFlt> pool;
   for (const std::span<const KesFlt> run : runs) pool.insert(pool.end(), run.begin(), run.end());
   SummaryStats summary;
@@ -200,13 +200,18 @@ SummaryStats GetSummary(const RunValues& runs, bool hpd) {
   MeanVariance(pool, summary.mean, summary.variance);
   (hpd ? LowerUpperMedianHPD : LowerUpperMedian)(pool, summary.lower, summary.upper,
                                                  summary.median);
+  if (runs.size() > 1) summary.PSRF = PotentialScaleReduction(runs);
+  return summary;
+}
+
+SummaryStats GetSummary(const RunValues& runs, bool hpd) {
+  SummaryStats summary = GetValueSummary(runs, hpd);
   const std::vector<KesFlt> sizes = EstimatedSampleSize(runs);
   summary.avgESS =
       std::accumulate(sizes.begin(), sizes.end(), 0.0) / static_cast<KesFlt>(sizes.size());
   // A run without a size, whose samples are all equal, is the worst of all.
   summary.minESS =
       std::isnan(summary.avgESS) ? summary.avgESS : *std::min_element(sizes.begin(), sizes.end());
-  if (runs.size() > 1) summary.PSRF = PotentialScaleReduction(runs);
   return summary;
 }
 

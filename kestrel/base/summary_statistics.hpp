@@ -42,6 +42,8 @@ void LowerUpperMedian(std::span<KesFlt> values, KesFlt& lower, KesFlt& upper, Ke
 void LowerUpperMedianHPD(std::span<KesFlt> values, KesFlt& lower, KesFlt& upper, KesFlt& median);
 
 SummaryStats GetSummary(const RunValues& runs, bool hpd);
+// Without the effective sample sizes, which take longer than all else.
+SummaryStats GetValueSummary(const RunValues& runs, bool hpd);
 // Mean, variance, equal-tail interval and median only.
 SummaryStats GetIntSummary(const std::vector<std::span<const int>>& runs);
 

@@ -74,7 +74,7 @@ const SummaryStats& SplitSamples::Summary(int split, const NodeValues& kind) con
   const auto [entry, isNew] = summaries_.try_emplace(Place(split, KindNumber(kind)));
   if (isNew) {
     const bool hpd = sumtParams.HPD && kind.value != NodeValue::kEvents;
-    entry->second = GetSummary(Values(split, kind), hpd);
+    entry->second = GetValueSummary(Values(split, kind), hpd);
   }
   return entry->second;
 }
