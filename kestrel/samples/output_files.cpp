@@ -77,6 +77,15 @@ std::vector<NamedFile> ListFiles(RunFiles& files) {
   return list;
 }
 
+Status CheckNoOtherRun(const std::vector<NamedFile>& list) {
+  const auto isInUse = [](const NamedFile& entry) { return IsOfOtherProcess(entry.name); };
+  const auto found = std::ranges::find_if(list, isInUse);
+  if (found == list.end()) return NO_ERROR;
+  PrintMessage("Another run is writing to file \"%s\". Wait until it has ended, or\n",
+               found->name.c_str());
+  return Refuse("specify a different file name using 'mcmc filename=<name>'.\n");
+}
+
 // Asks once for all files of an earlier run.
 Status AskToOverwrite(const std::vector<NamedFile>& list) {
   const auto isThere = [](const NamedFile& file) {
@@ -118,10 +127,12 @@ Status CopyEarlier(std::FILE* newFile, const std::string& name, EarlierResults& 
 }
 
 Status Shorten(const NamedFile& entry, EarlierResults& results) {
-  File file = OpenTextFileW(NewName(entry.name));
-  if (!file || CopyEarlier(file.get(), entry.name, results) != NO_ERROR) return ERROR;
+  File file = OpenOwnFile(NewName(entry.name));
+  if (!file) return ERROR;
+  const Status status = CopyEarlier(file.get(), entry.name, results);
   *entry.file = SampleFile(std::move(file), entry.name, entry.closing);
-  return entry.file->Write("") == NO_ERROR ? entry.file->Flush() : ERROR;
+  if (status != NO_ERROR || entry.file->Write("") != NO_ERROR) return ERROR;
+  return entry.file->Flush();
 }
 
 // A longer backup holds samples that no other file has.
@@ -205,6 +216,7 @@ Status PreparePrintFiles(RunFiles& files) {
   if (!IsRoot()) return NO_ERROR;
   OverwritePermission permission;
   const std::vector<NamedFile> list = ListFiles(files);
+  if (CheckNoOtherRun(list) != NO_ERROR) return ERROR;
   if (!settings.noWarn && AskToOverwrite(list) != NO_ERROR) return ERROR;
   for (const NamedFile& entry : list) {
     *entry.file = OpenNewSampleFile(entry.name, entry.closing);
@@ -220,15 +232,15 @@ Status ReusePreviousResults(RunFiles& files, EarlierResults& results) {
   results.numTreeSamples = 0;
   if (!IsRoot()) return NO_ERROR;
   const std::vector<NamedFile> list = ListFiles(files);
+  if (CheckNoOtherRun(list) != NO_ERROR) return ERROR;
   // No file is touched before all new ones are whole.
   const bool areReady = std::ranges::all_of(
       list, [&](const NamedFile& entry) { return Shorten(entry, results) == NO_ERROR; });
   for (const NamedFile& entry : list) {
-    if (!areReady) {
-      std::error_code ignored;
+    if (areReady && ReplaceFile(entry.name) != NO_ERROR) return ERROR;
+    std::error_code ignored;
+    if (!areReady && entry.file->IsOpen()) {
       std::filesystem::remove(settings.workingDir + NewName(entry.name), ignored);
-    } else if (ReplaceFile(entry.name) != NO_ERROR) {
-      return ERROR;
     }
   }
   common::RemoveUnfinished(CheckpointPath());

@@ -79,6 +79,18 @@ TEST_F(OutputFilesTest, ResultsStayUntilThereAreNewOnes) {
   EXPECT_EQ(Read("b.run1.p"), "new\n");
 }
 
+TEST_F(OutputFilesTest, LeavesTheFilesOfARunThatGoesOn) {
+  SampleFile other("b.run2.t");
+  EXPECT_EQ(other.Write("results\n"), NO_ERROR);
+  EXPECT_EQ(Captured([this] { return PreparePrintFiles(files_); }), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   Another run is writing to file \"b.run2.t\"."));
+  EXPECT_EQ(Captured([this] { return ReusePreviousResults(files_, results_); }), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   Another run is writing to file \"b.run2.t\"."));
+  EXPECT_EQ(Read("b.run2.t"), "results\n");
+  EXPECT_EQ(other.Close(), NO_ERROR);
+  EXPECT_EQ(PreparePrintFiles(files_), NO_ERROR);
+}
+
 TEST_F(OutputFilesTest, ResultsStayUnlessTheUserGivesThemUp) {
   settings.noWarn = NO;
   Write("b.run2.t", "results\n");
@@ -130,6 +142,7 @@ TEST_F(EarlierResultsTest, AreKeptUpToTheCheckpoint) {
   EXPECT_EQ(Read("b.p"), kEarlierRows + kRows + "20\t4\n");
 
   // Appending again, soon after, keeps the backup with more samples.
+  EXPECT_EQ(CloseKSPrintFiles(files_), NO_ERROR);
   RunFiles again;
   ASSERT_EQ(ReusePreviousResults(again, results_), NO_ERROR);
   EXPECT_EQ(Read("b.t"), kEarlierTrees + kTrees + "end;\n");
@@ -169,6 +182,7 @@ TEST_F(EarlierResultsTest, SteppingStonesAddUp) {
   EXPECT_THAT(results_.marginalLnL, ElementsAre(-6.5));
   EXPECT_THAT(results_.splitFrequencies, ElementsAre(0.25, 0.5, 0.0, 0.0));
 
+  EXPECT_EQ(CloseKSPrintFiles(files_), NO_ERROR);
   RunFiles again;
   Write("b.ss", steps + "  2\t0.5\n");
   EXPECT_EQ(Captured([&] { return ReusePreviousResults(again, results_); }), ERROR);

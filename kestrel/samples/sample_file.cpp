@@ -4,10 +4,12 @@
 #include <cstring>
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/printing.hpp"
+#include "kestrel/base/settings.hpp"
 
 namespace kestrel {
 namespace {
@@ -23,15 +25,43 @@ bool WriteAt(int descriptor, std::string_view text, long position) {
   return YES;
 }
 
+// Disks that can't reserve files let everybody have them.
+bool Reserve(const File& file) {
+  return flock(fileno(file.get()), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+// A file that was opened for appending would ignore the position of a text.
+void WriteAnywhere(const File& file) {
+  const int descriptor = fileno(file.get());
+  fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_APPEND);
+}
+
 }  // namespace
+
+File OpenOwnFile(const std::string& name) {
+  File file = OpenTextFileA(name);
+  if (!file) return file;
+  if (!Reserve(file)) {
+    PrintMessage("Another run is writing to file \"%s\"\n", name.c_str());
+    return nullptr;
+  }
+  WriteAnywhere(file);
+  if (ftruncate(fileno(file.get()), 0) == 0) return file;
+  PrintMessage("Could not empty file \"%s\"\n", name.c_str());
+  return nullptr;
+}
+
+bool IsOfOtherProcess(const std::string& name) {
+  const File file(std::fopen((settings.workingDir + name).c_str(), "r+"));
+  return file && !Reserve(file);
+}
 
 SampleFile::SampleFile(File file, std::string name, std::string closing)
     : file_(std::move(file)), name_(std::move(name)), closing_(std::move(closing)) {
   std::fseek(file_.get(), 0, SEEK_END);
   length_ = std::ftell(file_.get());
-  // A file that was opened for appending would ignore the position of a text.
-  const int descriptor = fileno(file_.get());
-  fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_APPEND);
+  WriteAnywhere(file_);
+  Reserve(file_);
 }
 
 SampleFile::SampleFile(std::string name, std::string closing)
@@ -42,7 +72,7 @@ Status SampleFile::Report() const {
 }
 
 Status SampleFile::Write(std::string_view text) {
-  if (!file_) file_ = OpenTextFileW(name_);
+  if (!file_) file_ = OpenOwnFile(name_);
   if (!file_) return ERROR;
   const int descriptor = fileno(file_.get());
   if (WriteAt(descriptor, std::string(text) + closing_, length_)) {

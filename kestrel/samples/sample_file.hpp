@@ -7,6 +7,11 @@
 
 namespace kestrel {
 
+// Empties the file, or makes a new one, and keeps it to this process until it is closed: results of
+// two runs would mix. None after a message.
+File OpenOwnFile(const std::string& name);
+bool IsOfOtherProcess(const std::string& name);  // which is writing to it
+
 // An output file that grows during a run. It holds whole texts at any time: when the disk is full,
 // and when the program is killed.
 class SampleFile {
