@@ -162,7 +162,13 @@ INSTANTIATE_TEST_SUITE_P(
         DamageCase{"NoName", ">a\nACGT\n*\n", "Bad File.\n", ""},
         DamageCase{"NoSequence", ">DL;a\n*\n", "Bad File.\n", ""},
         DamageCase{"UnequalLengths", ">DL;a\nACGT\n*\n>DL;b\nACG\n*\n",
-                   "The sequences are not aligned: b has 3 residues instead of 4.\n", ""}),
+                   "The sequences are not aligned: b has 3 residues instead of 4.\n", ""},
+        DamageCase{"NamesAlikeWhereTheyAreCut",
+                   ">DL;a_name_of_thirty_characters_and1\nAC\n*\n"
+                   ">DL;a_name_of_thirty_characters_and2\nAC\n*\n",
+                   "a_name_of_thirty_characters_and1 and a_name_of_thirty_characters_and2 have the "
+                   "same first 30 characters, and no more are written.\n",
+                   ""}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(IndelcoderTest, ReportsFilesThatCannotBeOpenedOrWritten) {

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <fstream>
+#include <map>
 #include <sstream>
 #include <unordered_map>
 
@@ -10,6 +11,11 @@
 #include "seqtools/indelcoder/console.hpp"
 
 namespace indelcoder {
+namespace {
+
+constexpr long kNameWidth = 30;  // of a name in the matrix
+
+}  // namespace
 
 void Simple_Method::Setup(DNA* dna) { dna_ = dna; }
 
@@ -81,7 +87,22 @@ void Simple_Method::SortbyGaps() {
   }
 }
 
+// Two names that are cut to the same one would make the matrix unreadable.
+void Simple_Method::RequireDistinctNames() const {
+  std::map<std::string, std::string> wholeNames;  // by what is written of them
+  for (long sequence = 0; sequence < dna_->GetNum_Strands(); ++sequence) {
+    std::ostringstream written, whole;
+    dna_->NameToFile(written, sequence, kNameWidth);
+    dna_->NameToFile(whole, sequence, 0);
+    const auto [entry, isNew] = wholeNames.try_emplace(written.str(), whole.str());
+    if (isNew || entry->second == whole.str()) continue;
+    Stop(common::Format("%s and %s have the same first %ld characters, and no more are written.\n",
+                        entry->second.c_str(), whole.str().c_str(), kNameWidth));
+  }
+}
+
 bool Simple_Method::GenerateOutFile() {
+  RequireDistinctNames();
   if (!outputName_.empty() &&
       IsNo(
           AskForWord("An output file is already in use.  Do you wish to close it and continue?"))) {
@@ -147,7 +168,6 @@ void Simple_Method::WriteRuler(std::ostream& file) const {
 }
 
 void Simple_Method::WriteMatrix(std::ostream& file) const {
-  constexpr long kNameWidth = 30;
   for (long sequence = 0; sequence < dna_->GetNum_Strands(); ++sequence) {
     dna_->NameToFile(file, sequence, kNameWidth);
     file << "     ";

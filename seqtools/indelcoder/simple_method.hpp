@@ -42,6 +42,7 @@ class Simple_Method {
   void Reset(DNA* dna);  // drops all results and empties the sequences
 
  private:
+  void RequireDistinctNames() const;
   void WriteHeader(std::ostream& file) const;
   void WriteRuler(std::ostream& file) const;
   void WriteMatrix(std::ostream& file) const;
