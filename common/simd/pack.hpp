@@ -2,7 +2,6 @@
 
 #include <array>
 #include <concepts>
-#include <cstddef>
 #include <cstring>
 
 // Several numbers that are handled as one. Both types have the same interface and give the same

@@ -1,7 +1,5 @@
 #include "kestrel/base/memory.hpp"
 
-#include <cstdint>
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,7 +1,6 @@
 #include "kestrel/help/page_layout.hpp"
 
 #include <algorithm>
-#include <vector>
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"

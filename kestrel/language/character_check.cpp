@@ -1,7 +1,6 @@
 #include "kestrel/language/character_check.hpp"
 
 #include <algorithm>
-#include <string>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/language/file_execution.hpp"

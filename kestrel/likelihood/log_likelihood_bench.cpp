@@ -1,7 +1,4 @@
 #include <algorithm>
-#include <array>
-#include <cmath>
-#include <numeric>
 #include <random>
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,5 @@
 #include "kestrel/likelihood/tip_states.hpp"
 
-#include <algorithm>
 #include <array>
 #include <unordered_map>
 

@@ -1,9 +1,7 @@
 #include "kestrel/likelihood/transition_probabilities.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <functional>
 #include <numeric>
 #include <vector>
 

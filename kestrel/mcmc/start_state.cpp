@@ -1,6 +1,5 @@
 #include "kestrel/mcmc/start_state.hpp"
 
-#include <algorithm>
 #include <string>
 
 #include "kestrel/base/files.hpp"

@@ -1,7 +1,6 @@
 #include "kestrel/model/data_compression.hpp"
 
 #include <functional>
-#include <numeric>
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,5 @@
 #include "kestrel/model/empirical_frequencies.hpp"
 
-#include <algorithm>
 #include <array>
 #include <numeric>
 

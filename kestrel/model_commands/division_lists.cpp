@@ -1,6 +1,5 @@
 #include "kestrel/model_commands/division_lists.hpp"
 
-#include <algorithm>
 #include <numeric>
 #include <optional>
 

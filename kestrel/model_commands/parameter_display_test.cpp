@@ -1,7 +1,5 @@
 #include "kestrel/model_commands/parameter_display.hpp"
 
-#include <algorithm>
-
 #include <gmock/gmock.h>
 
 #include "kestrel/program/testing/kestrel_test.hpp"

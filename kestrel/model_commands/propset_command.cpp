@@ -1,7 +1,5 @@
 #include "kestrel/model_commands/propset_command.hpp"
 
-#include <algorithm>
-
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"
 #include "kestrel/language/parser.hpp"

@@ -1,6 +1,5 @@
 #include "kestrel/moves/omega.hpp"
 
-#include <algorithm>
 #include <span>
 
 #include "kestrel/model/parameter_types.hpp"

@@ -1,7 +1,5 @@
 #include "kestrel/program/command_table.hpp"
 
-#include <algorithm>
-
 #include <gtest/gtest.h>
 
 #include "kestrel/base/text.hpp"

@@ -1,6 +1,5 @@
 #include "kestrel/samples/tree_files.hpp"
 
-#include <algorithm>
 #include <string_view>
 #include <utility>
 #include <vector>

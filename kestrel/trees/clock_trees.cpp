@@ -1,7 +1,6 @@
 #include "kestrel/trees/clock_trees.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/base/text.hpp"

@@ -1,7 +1,6 @@
 #include "kestrel/trees/node_listings.hpp"
 
 #include <string>
-#include <vector>
 
 #include "common/format.hpp"
 #include "kestrel/base/printing.hpp"

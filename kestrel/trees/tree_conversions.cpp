@@ -1,6 +1,5 @@
 #include "kestrel/trees/tree_conversions.hpp"
 
-#include <algorithm>
 #include <vector>
 
 #include "kestrel/base/printing.hpp"

@@ -1,8 +1,6 @@
 #include "marram/calling/trace_measures.hpp"
 
-#include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include <gmock/gmock.h>
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <span>
 
 #include "common/format.hpp"
 #include "common/save_file.hpp"

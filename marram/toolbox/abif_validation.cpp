@@ -1,9 +1,7 @@
 #include "marram/toolbox/abif_validation.hpp"
 
 #include <algorithm>
-#include <array>
 #include <chrono>
-#include <optional>
 #include <tuple>
 
 namespace marram {

@@ -1,7 +1,5 @@
 #include "marram/toolbox/torsion_angles.hpp"
 
-#include <cmath>
-#include <cstdio>
 #include <numbers>
 
 namespace marram {

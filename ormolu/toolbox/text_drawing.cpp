@@ -1,6 +1,5 @@
 #include "ormolu/toolbox/text_drawing.hpp"
 
-#include <algorithm>
 #include <string>
 
 #include "ormolu/Burlwood/trees/node_iterator.hpp"

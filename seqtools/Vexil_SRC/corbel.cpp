@@ -5,7 +5,6 @@
 #include <fstream>
 #include <iostream>
 #include <new>
-#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>

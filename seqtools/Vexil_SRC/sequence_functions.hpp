@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "seqtools/Vexil_SRC/vexil_record.hpp"
 
 namespace vexil {

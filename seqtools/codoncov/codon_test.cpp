@@ -1,6 +1,5 @@
 #include "seqtools/codoncov/codon.hpp"
 
-#include <stdexcept>
 #include <string>
 
 #include <gtest/gtest.h>

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "common/aligned_vector.hpp"
 #include "sorrel/records/tree_records.hpp"
 

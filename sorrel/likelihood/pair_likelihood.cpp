@@ -1,7 +1,6 @@
 #include "sorrel/likelihood/pair_likelihood.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>

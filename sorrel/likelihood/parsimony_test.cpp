@@ -1,7 +1,5 @@
 #include "sorrel/likelihood/parsimony.hpp"
 
-#include <algorithm>
-#include <functional>
 #include <string>
 
 #include <gtest/gtest.h>

@@ -1,7 +1,6 @@
 #include "sorrel/models/decomposition.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "common/numerics/symmetric_eigen.hpp"

@@ -1,7 +1,6 @@
 #include "sorrel/models/model_setup.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include <gmock/gmock.h>

@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <functional>
-#include <memory>
 #include <string>
 
 #include "common/testing/program_test.hpp"

@@ -1,7 +1,5 @@
 #include "sorrel/search/edge_lengths.hpp"
 
-#include <cmath>
-
 #include <gtest/gtest.h>
 
 #include "sorrel/likelihood/tree_likelihood.hpp"

@@ -1,7 +1,6 @@
 #include "sorrel/search/parameter_optimisation.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"

@@ -1,7 +1,5 @@
 #include "sorrel/trees/newick_writer.hpp"
 
-#include <algorithm>
-
 #include "common/format.hpp"
 #include "sorrel/base/files.hpp"
 

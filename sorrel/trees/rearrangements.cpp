@@ -1,7 +1,5 @@
 #include "sorrel/trees/rearrangements.hpp"
 
-#include <algorithm>
-
 #include "sorrel/base/console.hpp"
 #include "sorrel/trees/tree_building.hpp"
 

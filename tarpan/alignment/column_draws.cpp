@@ -1,6 +1,5 @@
 #include "tarpan/alignment/column_draws.hpp"
 
-#include <algorithm>
 #include <numeric>
 
 #include "tarpan/base/random.hpp"

@@ -1,6 +1,5 @@
 #include "tarpan/alignment/sequence_rows.hpp"
 
-#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <span>

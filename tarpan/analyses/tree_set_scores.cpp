@@ -1,7 +1,6 @@
 #include "tarpan/analyses/tree_set_scores.hpp"
 
 #include <algorithm>
-#include <cstddef>
 #include <functional>
 #include <vector>
 

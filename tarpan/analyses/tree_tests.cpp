@@ -1,13 +1,11 @@
 #include "tarpan/analyses/tree_tests.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
 #include <cstdio>
 #include <functional>
 #include <numeric>
-#include <span>
 #include <vector>
 
 #include "tarpan/base/console.hpp"

@@ -1,6 +1,5 @@
 #include "tarpan/likelihood/gene_trees.hpp"
 
-#include <algorithm>
 #include <cassert>
 
 #include "tarpan/base/console.hpp"

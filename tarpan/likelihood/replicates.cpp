@@ -1,7 +1,6 @@
 #include "tarpan/likelihood/replicates.hpp"
 
 #include <algorithm>
-#include <span>
 #include <vector>
 
 #include "tarpan/alignment/column_draws.hpp"

@@ -1,6 +1,5 @@
 #include "tarpan/likelihood/replicates.hpp"
 
-#include <algorithm>
 #include <vector>
 
 #include <gmock/gmock.h>

@@ -1,7 +1,6 @@
 #include "tarpan/options/file_names.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cstddef>
 #include <filesystem>
 #include <string>

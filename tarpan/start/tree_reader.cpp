@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <random>
-#include <vector>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/base/files.hpp"

@@ -1,7 +1,6 @@
 #include "tarpan/threads/team_items.hpp"
 
 #include <atomic>
-#include <cstddef>
 #include <deque>
 #include <mutex>
 

@@ -1,6 +1,5 @@
 #include "tarpan/threads/team_items.hpp"
 
-#include <numeric>
 #include <stdexcept>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "tarpan/threads/worker_threads.hpp"
 
 #include <chrono>
-#include <numeric>
 #include <stdexcept>
 #include <string>
 

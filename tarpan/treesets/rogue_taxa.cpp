@@ -1,7 +1,5 @@
 #include "tarpan/treesets/rogue_taxa.hpp"
 
-#include <algorithm>
-#include <cassert>
 #include <cstdint>
 #include <vector>
 

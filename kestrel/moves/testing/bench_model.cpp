@@ -1,7 +1,6 @@
 #include "kestrel/moves/testing/bench_model.hpp"
 
 #include <algorithm>
-#include <array>
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,5 @@
 #include "kestrel/moves/testing/move_bench.hpp"
 
-#include <cmath>
-
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 

@@ -1,6 +1,5 @@
 #include "ormolu/Burlwood/drawing/tree_picture.hpp"
 
-#include <algorithm>
 #include <vector>
 
 #include <gmock/gmock.h>

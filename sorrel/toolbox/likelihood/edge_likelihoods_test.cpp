@@ -1,7 +1,6 @@
 #include "sorrel/toolbox/likelihood/edge_likelihoods.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,5 @@
 #include "sorrel/toolbox/likelihood/sequence_simulation.hpp"
 
-#include <cmath>
-
 #include <gtest/gtest.h>
 
 #include "sorrel/alignment/site_patterns.hpp"

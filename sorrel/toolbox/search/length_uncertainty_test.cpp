@@ -1,6 +1,5 @@
 #include "sorrel/toolbox/search/length_uncertainty.hpp"
 
-#include <algorithm>
 #include <cmath>
 
 #include <gtest/gtest.h>

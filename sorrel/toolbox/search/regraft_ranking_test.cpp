@@ -1,7 +1,6 @@
 #include "sorrel/toolbox/search/regraft_ranking.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 
 #include <gtest/gtest.h>
