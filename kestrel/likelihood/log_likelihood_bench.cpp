@@ -11,6 +11,7 @@
 #include "kestrel/likelihood/pattern_groups.hpp"
 #include "kestrel/likelihood/testing/likelihood_test.hpp"
 #include "kestrel/model/chain_copies.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 
 // The program's own kernels and the BEAGLE library on the same tree, data and model: 50 taxa, four
 // categories of rates, as many states and site patterns as the arguments say.

@@ -5,6 +5,7 @@
 
 #include "kestrel/base/printing.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/model_params.hpp"

@@ -12,6 +12,7 @@
 #include "kestrel/likelihood/testing/textbook_rates.hpp"
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/genetic_codes.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/state_codes.hpp"
 

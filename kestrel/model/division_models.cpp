@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrel/base/printing.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/priors.hpp"

@@ -6,6 +6,7 @@
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/empirical_frequencies.hpp"
 #include "kestrel/model/parameter_types.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/characters.hpp"
 #include "kestrel/records/compressed_data.hpp"
 #include "kestrel/records/state_codes.hpp"

@@ -11,6 +11,7 @@
 #include "kestrel/language/parser.hpp"
 #include "kestrel/model/division_models.hpp"
 #include "kestrel/model_commands/prset_rows.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/state_codes.hpp"
 
 namespace kestrel {

@@ -2,6 +2,7 @@
 
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/program/testing/kestrel_test.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 #include "kestrel/records/model_info.hpp"
 #include "kestrel/records/run_settings.hpp"
 

@@ -13,6 +13,7 @@
 #include "kestrel/model/amino_acid_matrices.hpp"
 #include "kestrel/model/chain_copies.hpp"
 #include "kestrel/model/genetic_codes.hpp"
+#include "kestrel/records/amino_acid_models.hpp"
 
 namespace kestrel {
 
