@@ -196,22 +196,28 @@ KesFlt LnCppEvents(const Term& term) {
   return sum;
 }
 
-KesFlt LnTk02Rates(const Term& term) {
+KesFlt LnTk02Rates(const Term& term, BranchDensities& known) {
   const KesFlt variance = term.state.Value(term.model.tk02VarParam, 1.0);
   KesFlt sum = 0.0;
   for (const TreeNode* node : NodesWithBranch(term.state.Tree(term.param))) {
-    sum += LnProbTK02LogNormal(term.values[node->anc->index], variance * node->length,
-                               term.values[node->index]);
+    sum += known.Get(
+        node->index,
+        {term.values[node->anc->index], variance * node->length, term.values[node->index]},
+        [](const auto& inputs) { return LnProbTK02LogNormal(inputs[0], inputs[1], inputs[2]); });
   }
   return sum;
 }
 
-KesFlt LnIgrLengths(const Term& term) {
+KesFlt LnIgrLengths(const Term& term, BranchDensities& known) {
   const KesFlt variance = term.state.Value(term.model.igrVarParam, 1.0);
   KesFlt sum = 0.0;
   for (const TreeNode* node : NodesWithBranch(term.state.Tree(term.param))) {
-    sum += LnProbTruncGamma(node->length / variance, 1.0 / variance, term.subValues[node->index],
-                            kMinBranchLength, kMaxBranchLength);
+    sum += known.Get(node->index,
+                     {node->length / variance, 1.0 / variance, term.subValues[node->index]},
+                     [](const auto& inputs) {
+                       return LnProbTruncGamma(inputs[0], inputs[1], inputs[2], kMinBranchLength,
+                                               kMaxBranchLength);
+                     });
   }
   return sum;
 }
@@ -244,6 +250,11 @@ std::vector<Param * ModelInfo::*> ReadersInDivision(int paramType) {
 }  // namespace
 
 KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
+  BranchDensities none;
+  return LnPriorTerm(param, state, none);
+}
+
+KesFlt LnPriorTerm(const Param& param, const ChainState& state, BranchDensities& known) {
   const Term term(param, state);
   switch (param.paramType) {
     case PARAM_TRATIO: {
@@ -285,9 +296,9 @@ KesFlt LnPriorTerm(const Param& param, const ChainState& state) {
     case PARAM_CPPEVENTS:
       return LnCppEvents(term);
     case PARAM_TK02BRANCHRATES:
-      return LnTk02Rates(term);
+      return LnTk02Rates(term, known);
     case PARAM_IGRBRANCHLENS:
-      return LnIgrLengths(term);
+      return LnIgrLengths(term, known);
     case PARAM_SPECIESTREE:
       return LnSpeciesTreeProb(state);
     default:

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <numeric>
 
-#include "kestrel/model/prior_terms.hpp"
-
 namespace kestrel {
 namespace {
 
@@ -20,7 +18,8 @@ KesFlt SumOf(const std::vector<KesFlt>& terms) {
 
 }  // namespace
 
-StatePrior::StatePrior(const ChainState& state) : treeReaders_(numTrees()) {
+StatePrior::StatePrior(const ChainState& state)
+    : branches_(params.size()), treeReaders_(numTrees()) {
   for (const Param& param : params) {
     terms_.push_back(LnPriorTerm(param, state));
     readers_.push_back(PriorReaders(param));
@@ -36,7 +35,9 @@ KesFlt StatePrior::Renew(const ChainState& now, const ChangeNotes& notes) {
   for (const int param : notes.params) Add(renewed, readers_[param]);
   for (const int tree : notes.trees) Add(renewed, treeReaders_[tree]);
   proposed_ = terms_;
-  for (const int param : renewed) proposed_[param] = LnPriorTerm(params[param], now);
+  for (const int param : renewed) {
+    proposed_[param] = LnPriorTerm(params[param], now, branches_[param]);
+  }
   return SumOf(proposed_);
 }
 

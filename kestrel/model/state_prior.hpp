@@ -5,6 +5,7 @@
 
 #include "kestrel/base/types.hpp"
 #include "kestrel/model/chain_copies.hpp"
+#include "kestrel/model/prior_terms.hpp"
 
 namespace kestrel {
 
@@ -23,6 +24,7 @@ class StatePrior {
  private:
   std::vector<KesFlt> terms_;  // [parameter]
   std::vector<KesFlt> proposed_;
+  std::vector<BranchDensities> branches_;      // [parameter]
   std::vector<std::vector<int>> readers_;      // [parameter] whose terms read it
   std::vector<std::vector<int>> treeReaders_;  // [tree] whose terms read it
 };
