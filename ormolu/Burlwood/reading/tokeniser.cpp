@@ -1,6 +1,7 @@
 #include "ormolu/Burlwood/reading/tokeniser.hpp"
 
 #include <iostream>
+#include <string_view>
 
 #include "ormolu/Burlwood/trees/number_scanner.hpp"
 
@@ -44,6 +45,11 @@ Tokeniser::tokentype TypeOf(char c) {
 
 bool IsPHYLIPEndOfToken(char c) {
   return c == '\0' || c == ',' || c == ')' || c == '\n' || c == ':' || c == '[';
+}
+
+// Behind an inner node's parenthesis.
+bool EndsLabel(char c) {
+  return IsWhiteSpace(c) || std::string_view("(),:;[").find(c) != std::string_view::npos;
 }
 
 bool EndsName(char c) { return c == '\0' || IsWhiteSpace(c) || (IsPunctuation(c) && c != '-'); }
@@ -96,11 +102,26 @@ Tokeniser::tokentype Tokeniser::GetNextToken() {
   }
 }
 
-Tokeniser::tokentype Tokeniser::GetNextPHYLIPToken() {
-  token.clear();
+void Tokeniser::SkipToToken() {
   while ((IsWhiteSpace(Peek()) || Peek() == '[') && in.rdbuf()->sgetc() != kEndOfFile) {
     if (GetNextChar() == '[') ParseComment();
   }
+}
+
+Tokeniser::tokentype Tokeniser::GetNextLabelToken() {
+  SkipToToken();
+  if (EndsLabel(Peek()) || Peek() == '\'') return GetNextToken();
+  token.clear();
+  while (!EndsLabel(Peek())) {
+    const char c = GetNextChar();
+    token += c == '_' ? ' ' : c;
+  }
+  return STRING;
+}
+
+Tokeniser::tokentype Tokeniser::GetNextPHYLIPToken() {
+  token.clear();
+  SkipToToken();
   if (Peek() == '(') {
     GetNextChar();
     return LPAR;

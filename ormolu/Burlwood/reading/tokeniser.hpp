@@ -54,6 +54,8 @@ class Tokeniser {
   tokentype GetNextToken();  // EMPTY at the end of the stream
   // A leaf name, which may hold blanks and most punctuation, or LPAR.
   tokentype GetNextPHYLIPToken();
+  // As GetNextToken, but the label of an inner node may hold most punctuation, such as 95/99.
+  tokentype GetNextLabelToken();
   // Reads a number whose sign was the last token.
   tokentype GetNegativeNumber();
   const std::string& GetToken() const { return token; }
@@ -65,6 +67,7 @@ class Tokeniser {
  private:
   char Peek();  // a line feed for any line end, NUL at the end of the stream
   char GetNextChar();
+  void SkipToToken();  // over white space and comments
   tokentype ParseNumber();
   tokentype ParseString();  // BAD when the closing quote is missing
   void ParseToken();

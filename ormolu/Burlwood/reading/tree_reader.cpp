@@ -107,7 +107,7 @@ void TreeReader::TakeSibling() {
 
 void TreeReader::CloseParenthesis() {
   tree->FinishChildren();
-  Next();
+  token_ = parser.GetNextLabelToken();
   state_ = FINISHCHILDREN;
 }
 

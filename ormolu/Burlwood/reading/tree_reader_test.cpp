@@ -29,6 +29,8 @@ TEST(PHYLIPReaderTest, ReadsTreeAfterTree) {
   EXPECT_THAT(TreesIn("(A:0.1,B:-0.2,C:1.5e+01[95]);"), ElementsAre("(A:0.1,B:0,C:15):0;"));
   EXPECT_THAT(TreesIn("([1,2] A b [&rate={0.1,0.2}]:1,B  :.5,'C d'[x)] );"),
               ElementsAre("(A_b:1,B:0.5,C_d:0):0;"));
+  EXPECT_THAT(TreesIn("((A,B)95/99:1,(C,D)[x] clade_1-a,E)A+B ;"),
+              ElementsAre("((A:0,B:0)'95/99':1,(C:0,D:0)'clade 1-a':0,E:0)'A+B':0;"));
   EXPECT_THAT(TreesIn("(7E,B,-);"), ElementsAre("('7E',B,'-');"));
   EXPECT_THAT(TreesIn(" \n"), ElementsAre());
 }
