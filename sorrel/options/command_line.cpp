@@ -357,13 +357,13 @@ constexpr auto kOptions = std::to_array<Option>({
 
 // For getopt_long. Letters without a row in kOptions show how the program is used.
 std::string OptionLetters() {
-  std::string letters = "hezk:x:g:l:";
+  std::string letters;
   for (const Option& option : kOptions) {
     if (option.letter == 0) continue;
     letters += option.letter;
     if (option.hasArgument) letters += ':';
   }
-  return letters;
+  return letters + "hezk:x:g:l:";
 }
 
 // A name's code is the place of its option in kOptions.

@@ -249,12 +249,12 @@ constexpr auto kValues = std::to_array<ValueOption>({
 
 // For mygetopt. The letters H, l, L and Q have no row: they are refused with their argument.
 std::string OptionLetters() {
-  std::string letters = "hvQH:l:L:";
+  std::string letters;
   for (const FlagOption& flag : kFlags) letters += flag.letter;
   for (const TreeFlagOption& flag : kTreeFlags) letters += flag.letter;
   for (const FileOption& file : kFiles) (letters += file.letter) += ':';
   for (const ValueOption& value : kValues) (letters += value.letter) += ':';
-  return letters;
+  return letters + "hvQH:l:L:";
 }
 
 // The row of that option, or nullptr.
