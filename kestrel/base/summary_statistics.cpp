@@ -1,9 +1,12 @@
 #include "kestrel/base/summary_statistics.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <utility>
+
+#include "common/simd/pack.hpp"
 
 namespace kestrel {
 namespace {
@@ -25,12 +28,37 @@ struct RunningMoments {
   KesFlt Variance() const { return count < 2 ? 0.0 : squares / static_cast<KesFlt>(count - 1); }
 };
 
-KesFlt Autocovariance(std::span<const KesFlt> values, KesFlt mean, std::size_t lag) {
-  KesFlt sum = 0.0;
-  for (std::size_t i = 0; i + lag < values.size(); ++i) {
-    sum += (values[i + lag] - mean) * (values[i] - mean);
+// Covariances at this distance and the next ones. Together they take hardly longer than one.
+using Autocovariances = std::array<KesFlt, 8>;
+
+SIMD_CLONES void AddProducts(const KesFlt* values, const KesFlt* later, std::size_t count,
+                             Autocovariances& sums) {
+  using Pack = common::simd::Pack<KesFlt, 4>;
+  Pack first;
+  Pack second;
+  for (std::size_t i = 0; i < count; ++i) {
+    const Pack value(values[i]);
+    first += Pack::Load(later + i) * value;
+    second += Pack::Load(later + i + 4) * value;
   }
-  return sum / static_cast<KesFlt>(values.size() - lag);
+  first.Store(sums.data());
+  second.Store(sums.data() + 4);
+}
+
+Autocovariances GetAutocovariances(std::span<const KesFlt> deviations, std::size_t lag) {
+  const std::size_t n = deviations.size();
+  Autocovariances sums{};
+  const std::size_t whole = std::max(n + 1, lag + sums.size()) - lag - sums.size();
+  AddProducts(deviations.data(), deviations.data() + lag, whole, sums);
+  for (std::size_t i = whole; i + lag < n; ++i) {
+    for (std::size_t j = 0; j < sums.size() && i + lag + j < n; ++j) {
+      sums[j] += deviations[i + lag + j] * deviations[i];
+    }
+  }
+  for (std::size_t j = 0; j < sums.size() && lag + j < n; ++j) {
+    sums[j] /= static_cast<KesFlt>(n - lag - j);
+  }
+  return sums;
 }
 
 KesFlt SampleSizeOfRun(std::span<const KesFlt> values) {
@@ -38,12 +66,16 @@ KesFlt SampleSizeOfRun(std::span<const KesFlt> values) {
   if (n < 2) return static_cast<KesFlt>(n);
   RunningMoments moments;
   for (const KesFlt value : values) moments.Add(value);
-  const KesFlt variance = Autocovariance(values, moments.mean, 0);
+  std::vector<KesFlt> deviations;
+  for (const KesFlt value : values) deviations.push_back(value - moments.mean);
+  const KesFlt variance = GetAutocovariances(deviations, 0)[0];
   const std::size_t numLags = n >= kMostLags + 2 ? kMostLags : n - 1;
   KesFlt sum = variance;
-  for (std::size_t lag = 2; lag < numLags; lag += 2) {
-    const KesFlt pair =
-        Autocovariance(values, moments.mean, lag - 1) + Autocovariance(values, moments.mean, lag);
+  Autocovariances next{};
+  for (std::size_t lag = 1; lag + 1 < numLags; lag += 2) {
+    const std::size_t place = (lag - 1) % next.size();
+    if (place == 0) next = GetAutocovariances(deviations, lag);
+    const KesFlt pair = next[place] + next[place + 1];
     if (!(pair > 0.0)) break;
     sum += 2.0 * pair;
   }

@@ -71,6 +71,35 @@ TEST(SummaryStatisticsTest, MeansOfLogarithmsDontOverflow) {
   EXPECT_NEAR(mean, 0.0, 1e-9);
 }
 
+KesFlt PlainSampleSize(const std::vector<KesFlt>& values) {
+  const int n = static_cast<int>(values.size());
+  const KesFlt mean = std::accumulate(values.begin(), values.end(), 0.0) / n;
+  const auto covariance = [&](int lag) {
+    KesFlt sum = 0.0;
+    for (int i = 0; i + lag < n; ++i) sum += (values[i + lag] - mean) * (values[i] - mean);
+    return sum / (n - lag);
+  };
+  KesFlt sum = covariance(0);
+  for (int lag = 2; lag < n - 1; lag += 2) {
+    const KesFlt pair = covariance(lag - 1) + covariance(lag);
+    if (pair <= 0.0) break;
+    sum += 2.0 * pair;
+  }
+  return n * covariance(0) / sum;
+}
+
+TEST(SummaryStatisticsTest, SampleSizesFollowTheFormula) {
+  std::mt19937 random(3);
+  std::normal_distribution<> normal;
+  for (int n = 2; n < 60; ++n) {
+    std::vector<KesFlt> walk(n);
+    KesFlt value = 0.0;
+    for (KesFlt& sample : walk) sample = value += normal(random);
+    const KesFlt expected = PlainSampleSize(walk);
+    EXPECT_NEAR(EstimatedSampleSize({walk})[0], expected, 1e-9 * expected) << n;
+  }
+}
+
 TEST(SummaryStatisticsTest, CorrelatedSamplesCountLess) {
   // Autoregression with factor r has n (1 - r) / (1 + r) independent samples.
   std::mt19937 random(5);
