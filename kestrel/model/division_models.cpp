@@ -157,6 +157,11 @@ int ModelDataType(const ModelParams& settings) {
 
 bool IsNucleotide(int dataType) { return dataType == DNA || dataType == RNA; }
 
+bool HasCovarion(const ModelParams& settings) {
+  return settings.covarionModel == "Yes" && settings.nucModel != "Doublet" &&
+         settings.nucModel != "Codon";
+}
+
 int NumStates(int division) {
   const ModelParams& settings = modelParams[division];
   switch (ModelDataType(settings)) {

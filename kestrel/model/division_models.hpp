@@ -15,6 +15,8 @@ void GetNumDivisionChars();
 // The data type that a division's model sees: PROTEIN for nucleotides that are translated.
 int ModelDataType(const ModelParams& settings);
 bool IsNucleotide(int dataType);
+// Pairs and codons have no covarion model, even if it is set for all divisions.
+bool HasCovarion(const ModelParams& settings);
 
 int NumStates(int division);  // from its settings, -1 for a type without states
 int DataType(int division);   // of its first character

@@ -53,7 +53,7 @@ bool HasShape(const Settings& s) {
 }
 
 bool HasPInvar(const Settings& s) {
-  return IsDiscrete(s) && !IsCodon(s) && s.covarionModel == "No" &&
+  return IsDiscrete(s) && !IsCodon(s) && !HasCovarion(s) &&
          (s.ratesModel == "Propinv" || s.ratesModel == "Invgamma");
 }
 
@@ -62,8 +62,7 @@ bool HasCorrelation(const Settings& s) {
 }
 
 bool HasSwitchRates(const Settings& s) {
-  return HasLikelihood(s) && IsSequence(s) && !IsCodon(s) && s.nucModel != "Doublet" &&
-         s.covarionModel == "Yes";
+  return HasLikelihood(s) && IsSequence(s) && HasCovarion(s);
 }
 
 bool HasPopSize(const Settings& s) {

@@ -64,6 +64,13 @@ void MakeClock(ModelParams& a, ModelParams& b, const char* prior) {
 INSTANTIATE_TEST_SUITE_P(
     Settings, IsModelSameTest,
     testing::Values(
+        LinkCase{"PairsKeepInvariableSitesBesideACovarionModel", PARAM_PINVAR,
+                 [](auto& a, auto& b) {
+                   SetBoth(a, b, &ModelParams::ratesModel, "Invgamma");
+                   SetBoth(a, b, &ModelParams::covarionModel, "Yes");
+                   a.nucModel = "Doublet";
+                 },
+                 YES, NO, NO},
         LinkCase{"TratioNeedsNst2", PARAM_TRATIO, [](auto& a, auto& /*b*/) { a.nst = "2"; }, YES,
                  NO, NO},
         LinkCase{"TratioPriorsThatDiffLittle", PARAM_TRATIO,

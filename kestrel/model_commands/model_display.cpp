@@ -273,7 +273,7 @@ void ShowPrior(const std::string& parameter, const Prior& prior) {
 // Invariable sites that the covarion model makes are no setting of their own.
 void ShowRatesSetting(const ModelParams& division) {
   std::string rates = division.ratesModel;
-  if (division.covarionModel != "No") {
+  if (HasCovarion(division)) {
     if (rates == "Propinv") rates = "Equal";
     if (rates == "Invgamma") rates = "Gamma";
     rates += " (+ Propinv induced by covarion model)";
@@ -288,7 +288,7 @@ void ShowRateVariation(const ModelParams& division, const ModelInfo& info) {
   if (isCorrelated && (info.dataType == RESTRICTION || info.dataType == STANDARD)) return;
   const bool hasGamma = rates == "Gamma" || rates == "Invgamma" || isCorrelated;
   if (hasGamma) ShowPrior("Gamma shape parameter", PriorOf(division, kShapePr));
-  if ((rates == "Propinv" || rates == "Invgamma") && division.covarionModel == "No") {
+  if ((rates == "Propinv" || rates == "Invgamma") && !HasCovarion(division)) {
     ShowPrior("Proportion of invariable sites", PriorOf(division, kPinvarPr));
   }
   if (isCorrelated) ShowPrior("Rate correlation parameter", PriorOf(division, kRateCorrPr));
