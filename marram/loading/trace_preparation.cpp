@@ -8,6 +8,21 @@
 namespace marram {
 namespace {
 
+// A signal a little below its baseline is stored as a negative number, which has been read as one
+// above 32,767. Real peaks get there in steps.
+void RaiseToBaseline(std::vector<int>& trace) {
+  constexpr int kLeastWrapped = 1 << 15, kLowSignal = 1 << 12;
+  const auto isWrapped = [](int value) { return value >= kLeastWrapped; };
+  auto start = std::ranges::find_if(trace, isWrapped);
+  while (start != trace.end()) {
+    const auto end = std::find_if_not(start, trace.end(), isWrapped);
+    const bool followsLow = start != trace.begin() && *std::prev(start) < kLowSignal;
+    if (followsLow || (end != trace.end() && *end < kLowSignal)) std::fill(start, end, 0);
+    start = std::find_if(end, trace.end(), isWrapped);
+  }
+  for (int& value : trace) value = std::max(value, 0);
+}
+
 // A parabola over the points first to last, which all have the same value.
 void RoundTop(std::vector<int>& trace, int first, int last) {
   const int value = trace[first];
@@ -44,7 +59,8 @@ void TurnCalls(std::vector<Call>& calls, int pointCount) {
 }  // namespace
 
 void pre_process_trace(Chromatogram& chromatogram) {
-  for (const auto& trace : chromatogram.trace) {
+  for (auto& trace : chromatogram.trace) {
+    RaiseToBaseline(trace);
     for (const int value : trace) {
       chromatogram.maxPeakGlobal = std::max(chromatogram.maxPeakGlobal, value);
     }

@@ -4,8 +4,9 @@
 
 namespace marram {
 
-// Finds the largest trace value and gives peaks that are flat at it, because the instrument was
-// saturated, a rounded top. These tops rise above maxPeakGlobal, which later steps rely on.
+// Takes negative values for 0, finds the largest one and gives peaks that are flat at it, because
+// the instrument was saturated, a rounded top. These tops rise above maxPeakGlobal, which later
+// steps rely on.
 void pre_process_trace(Chromatogram& chromatogram);
 
 // Turns the traces, the stored calls and phred's calls around.

@@ -20,6 +20,16 @@ TEST(PreProcessTraceTest, RoundsFlatTopsOfSaturatedPeaks) {
   for (const int k : {1, 2, 3}) EXPECT_EQ(chromatogram.trace[k], before[k]) << k;
 }
 
+TEST(PreProcessTraceTest, TakesNegativeValuesForTheBaseline) {
+  Chromatogram chromatogram;
+  chromatogram.trace[0] = {65533, 65500, 2, -3, 65535, 300, 65534};
+  chromatogram.trace[1] = {0, 9000, 32768, 60000, 40000, 9000, 0};  // a peak
+  chromatogram.trace[2] = chromatogram.trace[3] = std::vector<int>(7, 65535);
+  pre_process_trace(chromatogram);
+  EXPECT_THAT(chromatogram.trace[0], ElementsAre(0, 0, 2, 0, 0, 300, 0));
+  EXPECT_THAT(chromatogram.trace[1], ElementsAre(0, 9000, 32768, 60000, 40000, 9000, 0));
+}
+
 TEST(ReverseAndComplementTest, TurnsTracesAndCalls) {
   Chromatogram chromatogram;
   chromatogram.baseT = "CATG";
