@@ -23,6 +23,12 @@ double Continue(double before, double now, double distance) {
   return before == now ? now : now * std::pow(now / before, distance);
 }
 
+// A rate of 0 belongs to a change that the model doesn't know.
+double ContinueRate(double before, double now, double distance) {
+  if (now == 0.0) return now;
+  return std::clamp(Continue(before, now, distance), RATE_MIN, RATE_MAX);
+}
+
 double ContinueShare(double before, double now, double distance) {
   if (distance == kBack) return before;
   if (before == now || before == 0.0 || now == 0.0) return now;
@@ -88,8 +94,8 @@ void FitPosition::Set(treeInstance& tr, const FitPosition& now, const Distances&
     const PartitionPosition& to = now.partitions_[model];
     const std::vector<double> before = partition.substitutionRates;
     for (std::size_t i = 0; i < before.size(); ++i) {
-      partition.substitutionRates[i] = std::min(
-          Continue(from.substitutionRates[i], to.substitutionRates[i], distance), RATE_MAX);
+      partition.substitutionRates[i] =
+          ContinueRate(from.substitutionRates[i], to.substitutionRates[i], distance);
     }
     if (partition.substitutionRates != before) changed.push_back(model);
     partition.alpha = std::clamp(Continue(from.alpha, to.alpha, distance), ALPHA_MIN, ALPHA_MAX);

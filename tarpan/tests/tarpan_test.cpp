@@ -157,6 +157,20 @@ TEST_F(TarpanTest, FitsSequencesThatAreAllAlike) {
   EXPECT_NEAR(ScoreOfBestTree(run.output), -26.7017, 0.01);
 }
 
+// Only A and G, and C and G, replace each other, so the other rates go down to their bound.
+TEST_F(TarpanTest, ReportsRatesOfChangesThatNeverHappen) {
+  const std::string usual = " GGCCGCTAATAAAGCTGGGC\n";
+  Write("few.phy", "6 20\na" + usual + "b AGGCGCTAAKAAAGCTGGGC\nc" + usual + "d" + usual + "e" +
+                       usual + "f GGCCRCTAAWAAAGCTGGGC\n");
+  Write("few.tree", "((b,(f,c)),(d,e),a);\n");
+  const Outcome run = Run({"tarpanHPC-SSE3", "-f", "e", "-m", "GTRGAMMA", "-s", "few.phy", "-t",
+                           "few.tree", "-n", "r"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  const double rate = NumberAfter("rate A <-> G: ", run.output);
+  EXPECT_GT(rate, 1e3);
+  EXPECT_LT(rate, 1e14);
+}
+
 TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
   Write("few.phy", "5 4\na 0001\nb 0101\nc -?01\nd 0001\ne ?101\n");
   Write("few.tree", "(c,(b,a),(d,e));\n");
