@@ -18,6 +18,7 @@
 #include "tarpan/records/run_files.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/testing/example_tree.hpp"
+#include "tarpan/threads/worker_threads.hpp"
 #include "tarpan/trees/newick_writer.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
@@ -150,18 +151,22 @@ struct DistanceCase {
   std::string name;
   int rateHetModel;
   double branch;
-  int constant = 0;  // patterns
+  int constant = 0;                         // patterns
+  std::vector<int> dataTypes = {DNA_DATA};  // each with lengths of its own
 };
 class DistancesTest : public TreeSetTest, public testing::WithParamInterface<DistanceCase> {};
 
 TEST_P(DistancesTest, AreAsLongAsTheWaysThroughTheTree) {
-  const auto& [name, rateHetModel, branch, constant] = GetParam();
-  treeInstance data = MakeExampleTree(threads, {.taxa = 4,
-                                                .patterns = 2000,
-                                                .rateHetModel = rateHetModel,
-                                                .gaps = 0.0,
-                                                .minBranch = branch,
-                                                .maxBranch = branch});
+  const auto& [name, rateHetModel, branch, constant, dataTypes] = GetParam();
+  WorkerThreads twoThreads(2);
+  treeInstance data = MakeExampleTree(twoThreads, {.taxa = 4,
+                                                   .dataTypes = dataTypes,
+                                                   .patterns = 2000,
+                                                   .rateHetModel = rateHetModel,
+                                                   .multiBranch = dataTypes.size() > 1,
+                                                   .gaps = 0.0,
+                                                   .minBranch = branch,
+                                                   .maxBranch = branch});
   for (int tip = 2; tip <= 4; ++tip) {
     std::copy_n(data.cdta.tipPatterns[1].begin(), constant, data.cdta.tipPatterns[tip].begin());
   }
@@ -183,10 +188,12 @@ TEST_P(DistancesTest, AreAsLongAsTheWaysThroughTheTree) {
   }
   EXPECT_NEAR(distances / ways, 1.0, 0.1);
 }
-INSTANTIATE_TEST_SUITE_P(Data, DistancesTest,
-                         testing::Values(DistanceCase{"FarTaxa", GAMMA, 0.15},
-                                         DistanceCase{"InvariableSites", GAMMA_I, 0.4, 1000}),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Data, DistancesTest,
+    testing::Values(DistanceCase{"FarTaxa", GAMMA, 0.15},
+                    DistanceCase{"InvariableSites", GAMMA_I, 0.4, 1000},
+                    DistanceCase{"TwoPartitions", GAMMA, 0.7, 0, {BINARY_DATA, DNA_DATA}}),
+    [](const auto& test) { return test.param.name; });
 
 class ColumnWeightsTest : public TreeSetTest {
  protected:

@@ -4,19 +4,17 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
-#include <numeric>
 #include <span>
 #include <vector>
 
 namespace tarpan {
 namespace {
 
-// For each pattern of the partition, the states that fit all these taxa.
-std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionInfo& partition,
-                                        std::span<const int> tips) {
+// For each pattern of the partition, the states that fit all taxa.
+std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionInfo& partition) {
   const std::span<const std::uint32_t> codeSets = getBitVector(partition.dataType);
   std::vector<std::uint32_t> sets(static_cast<std::size_t>(partition.Width()), ~0U);
-  for (const int tip : tips) {
+  for (int tip = 1; tip <= tr.mxtips; ++tip) {
     const std::uint8_t* const codes = tr.cdta.tipPatterns[tip].data() + partition.lower;
     for (std::size_t i = 0; i < sets.size(); ++i) sets[i] &= codeSets[codes[i]];
   }
@@ -26,17 +24,11 @@ std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionI
 }  // namespace
 
 void genericInvariant(treeInstance& tr) {
-  std::vector<int> tips(static_cast<std::size_t>(tr.mxtips));
-  std::iota(tips.begin(), tips.end(), 1);
-  genericInvariant(tr, tips);
-}
-
-void genericInvariant(treeInstance& tr, std::span<const int> tips) {
   tr.invariantPatternCount = 0;
   tr.invariantPatternWeight = 0;
   tr.cdta.patternInvariant.resize(static_cast<std::size_t>(tr.cdta.endsite));
   for (const partitionInfo& partition : tr.partitionData) {
-    const std::vector<std::uint32_t> sets = CommonStates(tr, partition, tips);
+    const std::vector<std::uint32_t> sets = CommonStates(tr, partition);
     for (int i = partition.lower; i < partition.upper; ++i) {
       const std::uint32_t set = sets[i - partition.lower];
       const bool invariant = std::has_single_bit(set);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "tarpan/records/tree_records.hpp"
 
 namespace tarpan {
@@ -12,8 +10,6 @@ inline constexpr double INVAR_MAX = 0.9999;
 // Finds the patterns that could be without any change and the state that each of them has, and
 // counts them.
 void genericInvariant(treeInstance& tr);
-// The same as if there were no other taxa than these.
-void genericInvariant(treeInstance& tr, std::span<const int> tips);
 
 // Starts the proportion of invariable sites of every partition from the share of these patterns.
 void StartInvariantProportions(treeInstance& tr);
