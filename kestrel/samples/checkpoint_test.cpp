@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "common/testing/full_disk.hpp"
 #include "kestrel/base/settings.hpp"
 #include "kestrel/mcmc/run_loop.hpp"
 #include "kestrel/model/analysis_setup.hpp"
@@ -14,7 +15,6 @@
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/output_files.hpp"
 #include "kestrel/samples/sample_columns.hpp"
-#include "kestrel/samples/testing/full_disk.hpp"
 #include "kestrel/samples/tree_lines.hpp"
 
 namespace kestrel {
@@ -211,7 +211,7 @@ TEST_F(CheckpointTest, KeepsTheOneBefore) {
   EXPECT_THAT(Read("b.ckp~"), HasSubstr("[generation: 200]"));
 
   const std::string whole = Read("b.ckp");
-  const FullDisk fullDisk(500);
+  const common::FullDisk fullDisk(500);
   testing::internal::CaptureStdout();
   EXPECT_EQ(PrintCheckPoint(400, {}), ERROR);
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("checkpoint"));

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "common/testing/full_disk.hpp"
 #include "common/testing/program_test.hpp"
 #include "kestrel/base/files.hpp"
 #include "kestrel/base/settings.hpp"
-#include "kestrel/samples/testing/full_disk.hpp"
 
 namespace kestrel {
 namespace {
@@ -30,7 +30,7 @@ TEST_F(SampleFileTest, KeepsWholeTextsOnAFullDisk) {
   SampleFile file(OpenTextFileW("a.t"), "a.t", "end;\n");
   EXPECT_EQ(file.Write("tree 1;\n"), NO_ERROR);
   {
-    const FullDisk fullDisk(16);
+    const common::FullDisk fullDisk(16);
     EXPECT_EQ(file.Write("tree 2;\n"), ERROR);
   }
   EXPECT_EQ(Read("a.t"), "tree 1;\nend;\n");

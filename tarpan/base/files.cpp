@@ -1,6 +1,9 @@
 #include "tarpan/base/files.hpp"
 
+#include <cstdint>
+#include <filesystem>
 #include <string_view>
+#include <system_error>
 #include <unordered_set>
 #include <utility>
 
@@ -11,6 +14,12 @@ namespace {
 
 [[noreturn]] void RefuseUnwritten(const std::string& path) {
   Refuse("The file %s could not be written completely, exiting ...\n", path.c_str());
+}
+
+// Closes the file. Whether its text has reached the disk.
+bool IsWritten(File file) {
+  const bool failed = std::ferror(file.get()) != 0;
+  return std::fclose(file.release()) == 0 && !failed;
 }
 
 // The result files that this run has written to.
@@ -36,15 +45,19 @@ File myfopen(const std::string& path, const char* mode) {
 bool filexists(const std::string& path) { return File(std::fopen(path.c_str(), "rb")) != nullptr; }
 
 void CloseWritten(File file, const std::string& path) {
-  const bool failed = std::ferror(file.get()) != 0;
-  if (std::fclose(file.release()) != 0 || failed) RefuseUnwritten(path);
+  if (!IsWritten(std::move(file))) RefuseUnwritten(path);
 }
 
 void AppendResult(const std::string& path, const std::string& text) {
   const bool isFirst = Begun().insert(path).second;
   File file = myfopen(path, isFirst ? "wb" : "ab");
+  std::error_code error;
+  const std::uintmax_t size = std::filesystem::file_size(path, error);
   std::fputs(text.c_str(), file.get());
-  CloseWritten(std::move(file), path);
+  if (IsWritten(std::move(file))) return;
+  // The trees so far can still be read, unless half a tree follows them.
+  if (!error) std::filesystem::resize_file(path, size, error);
+  RefuseUnwritten(path);
 }
 
 bool HasResults() { return !Begun().empty(); }

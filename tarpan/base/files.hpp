@@ -23,7 +23,7 @@ bool filexists(const std::string& path);
 void CloseWritten(File file, const std::string& path);
 
 // Adds text to a result file. The first call for a path replaces what an earlier run left there.
-// The run ends with a message when the text can't be written.
+// The run ends with a message when the text can't be written; then the file has nothing of it.
 void AppendResult(const std::string& path, const std::string& text);
 
 // Whether this run has written any result so far.

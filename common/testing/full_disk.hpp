@@ -4,7 +4,7 @@
 
 #include <sys/resource.h>
 
-namespace kestrel {
+namespace common {
 
 // While it lives, no file grows beyond this size: the part that fits is written, the rest fails.
 class FullDisk {
@@ -26,4 +26,4 @@ class FullDisk {
   void (*formerHandler_)(int) = std::signal(SIGXFSZ, SIG_IGN);
 };
 
-}  // namespace kestrel
+}  // namespace common
