@@ -3,6 +3,7 @@
 #include "kestrel/base/processes.hpp"
 #include "kestrel/mcmc/analysis_notes.hpp"
 #include "kestrel/mcmc/append_check.hpp"
+#include "kestrel/mcmc/earlier_files.hpp"
 #include "kestrel/records/run_settings.hpp"
 #include "kestrel/samples/checkpoint.hpp"
 
@@ -16,6 +17,7 @@ Status CheckpointStep::Run(int generation) {
   if (AnyFailed(FlushRunFiles(files_) != NO_ERROR)) return ERROR;
   if (analysisNotes_.empty()) analysisNotes_ = DescribeAnalysis();
   std::vector<std::string> notes = analysisNotes_;
+  notes.push_back(LastSampleNote(files_));
   for (const Score& score : ScoresOf(run_)) notes.push_back(score.Note());
   return PrintCheckPoint(generation, steps_ == nullptr ? std::vector<KesFlt>() : steps_->StepSums(),
                          notes);

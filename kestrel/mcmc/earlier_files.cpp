@@ -1,6 +1,7 @@
 #include "kestrel/mcmc/earlier_files.hpp"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/parse_number.hpp"
@@ -24,6 +25,17 @@ int EarlierSampleFreq() {
   return generations.size() < 2 ? 0 : generations[1] - generations[0];
 }
 
+constexpr std::string_view kLastSampleNote = "generation of the last sample: ";
+
+// -1 when an older version saved the state.
+int LastSampleIn(const std::vector<std::string>& notes) {
+  for (const std::string& note : notes) {
+    if (!note.starts_with(kLastSampleNote)) continue;
+    return common::ParseNumber<int>(note.substr(kLastSampleNote.size())).value_or(-1);
+  }
+  return -1;
+}
+
 bool ComparesRuns() { return chainParams.mcmcDiagn && chainParams.numRuns > 1; }
 
 // The diagnostics go on with the samples of the earlier run. A relative burn-in is a share of all
@@ -37,10 +49,15 @@ Status CheckSampleFreq() {
 
 }  // namespace
 
-Status TakeOverFiles(int lastGeneration, RunFiles& files, SampledSplits& splits,
+std::string LastSampleNote(const RunFiles& files) {
+  return std::string(kLastSampleNote) + std::to_string(files.lastSample);
+}
+
+Status TakeOverFiles(const CheckPointInfo& earlier, RunFiles& files, SampledSplits& splits,
                      SteppingStones* steps) {
   EarlierResults results;
-  results.lastGeneration = lastGeneration;
+  results.lastGeneration = earlier.generation;
+  results.lastSample = LastSampleIn(earlier.notes);
   if (steps != nullptr) results.lastStep = steps->NumFinishedSteps();
   if (IsRoot() && CheckSampleFreq() != NO_ERROR) return ERROR;
   if (ReusePreviousResults(files, results) != NO_ERROR) return ERROR;

@@ -123,9 +123,8 @@ Status BeginRun(RunParts& parts) {
   return NO_ERROR;
 }
 
-Status ContinueRun(RunParts& parts) {
-  if (AnyFailed(TakeOverFiles(parts.run.generation, parts.files, *parts.splits, parts.steps) !=
-                    NO_ERROR ||
+Status ContinueRun(RunParts& parts, const CheckPointInfo& earlier) {
+  if (AnyFailed(TakeOverFiles(earlier, parts.files, *parts.splits, parts.steps) != NO_ERROR ||
                 parts.diagnosticsFile->Continue() != NO_ERROR)) {
     return Refuse(" Error appending to previous run\n");
   }
@@ -143,7 +142,7 @@ Status RunFromStartToEnd(RunParts& parts, const CheckPointInfo& earlier, Seed& s
   if (CheckStart(parts.run) != NO_ERROR || AddServices(parts, earlier, seed) != NO_ERROR) {
     return ERROR;
   }
-  const Status status = parts.run.generation == 0 ? BeginRun(parts) : ContinueRun(parts);
+  const Status status = parts.run.generation == 0 ? BeginRun(parts) : ContinueRun(parts, earlier);
   if (status != NO_ERROR || RunGenerations(parts.run, parts.services, seed) != NO_ERROR) {
     return ERROR;
   }

@@ -59,6 +59,7 @@ Status SampleStep::Run(int generation) {
   for (int run = 0; run < chainParams.numRuns; ++run) {
     if (SampleRun(run, generation) != NO_ERROR) return ERROR;
   }
+  files_.lastSample = generation;
   return NO_ERROR;
 }
 

@@ -1,6 +1,7 @@
 #include "kestrel/samples/earlier_results.hpp"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <string_view>
@@ -122,26 +123,33 @@ class StepReader {
 
 }  // namespace
 
-Status CopyResults(std::FILE* newFile, const std::string& oldName, int lastGeneration) {
-  return CopyKept(newFile, oldName,
-                  [&](std::string_view line) { return JudgeRow(line, lastGeneration); });
+Status CopyResults(std::FILE* newFile, const std::string& oldName, int lastGeneration,
+                   KeptSamples& kept) {
+  kept = {};
+  return CopyKept(newFile, oldName, [&](std::string_view line) {
+    const Line kind = JudgeRow(line, lastGeneration);
+    if (kind == Line::kStartsBlock) kept = {};
+    if (kind == Line::kKept && !line.empty() && std::isdigit(line[0]) != 0) {
+      kept = {kept.number + 1, LeadingNumber(line)};
+    }
+    return kind;
+  });
 }
 
 Status CopyTreeResults(std::FILE* newFile, const std::string& oldName, int lastGeneration,
-                       int& numTrees) {
-  numTrees = 0;
+                       KeptSamples& kept) {
+  kept = {};
   return CopyKept(newFile, oldName, [&](std::string_view line) {
     const std::string_view first = NextWord(line);
     if (first == "begin") {
-      numTrees = 0;
+      kept = {};
       return Line::kStartsBlock;
     }
-    if (first != "tree") return numTrees == 0 ? Line::kKept : Line::kDropped;
+    if (first != "tree") return kept.number == 0 ? Line::kKept : Line::kDropped;
     const std::string_view name = NextWord(line);  // such as gen.500
-    if (LeadingNumber(name.substr(std::min(name.size(), std::size_t{4}))) > lastGeneration) {
-      return Line::kDropped;
-    }
-    ++numTrees;
+    const int generation = LeadingNumber(name.substr(std::min(name.size(), std::size_t{4})));
+    if (generation > lastGeneration) return Line::kDropped;
+    kept = {kept.number + 1, generation};
     return Line::kKept;
   });
 }

@@ -9,13 +9,20 @@
 
 namespace kestrel {
 
+// The samples that a copy has of a file's last block.
+struct KeptSamples {
+  int number = 0;
+  int last = -1;  // generation
+};
+
 // Copy an output file up to the last generation, or step, that an appended run keeps. This concerns
 // the last block of the file: earlier blocks are copied whole. Half a line at the end, which a
 // crash leaves, is never copied. ERROR after a message.
-Status CopyResults(std::FILE* newFile, const std::string& oldName, int lastGeneration);
-// Leaves out the end of the trees block. Gives the number of trees.
+Status CopyResults(std::FILE* newFile, const std::string& oldName, int lastGeneration,
+                   KeptSamples& kept);
+// Leaves out the end of the trees block.
 Status CopyTreeResults(std::FILE* newFile, const std::string& oldName, int lastGeneration,
-                       int& numTrees);
+                       KeptSamples& kept);
 // Sums up the contributions of the steps to each run's marginal likelihood, and gives the split
 // frequencies by topology and step.
 Status CopyProcessSsFile(std::FILE* newFile, const std::string& oldName, int lastStep,

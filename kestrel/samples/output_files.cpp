@@ -117,13 +117,22 @@ Status CopyEarlier(std::FILE* newFile, const std::string& name, EarlierResults& 
     return CopyProcessSsFile(newFile, name, results.lastStep, results.marginalLnL,
                              results.splitFrequencies);
   }
-  if (!name.ends_with(".t")) return CopyResults(newFile, name, results.lastGeneration);
-  int numTrees = 0;
-  if (CopyTreeResults(newFile, name, results.lastGeneration, numTrees) != NO_ERROR) return ERROR;
-  if (results.numTreeSamples == 0) results.numTreeSamples = numTrees;
-  if (numTrees == results.numTreeSamples) return NO_ERROR;
-  return Refuse("File \"%s\" has %d trees up to generation %d, others have %d\n", name.c_str(),
-                numTrees, results.lastGeneration, results.numTreeSamples);
+  KeptSamples kept;
+  const bool hasTrees = name.ends_with(".t");
+  if ((hasTrees ? CopyTreeResults : CopyResults)(newFile, name, results.lastGeneration, kept) !=
+      NO_ERROR) {
+    return ERROR;
+  }
+  if (name.ends_with(".mcmc")) return NO_ERROR;
+  if (hasTrees && results.numTreeSamples == 0) results.numTreeSamples = kept.number;
+  if (hasTrees && kept.number != results.numTreeSamples) {
+    return Refuse("File \"%s\" has %d trees up to generation %d, others have %d\n", name.c_str(),
+                  kept.number, results.lastGeneration, results.numTreeSamples);
+  }
+  if (results.lastSample < 0) results.lastSample = kept.last;
+  if (kept.last == results.lastSample) return NO_ERROR;
+  return Refuse("The last sample in file \"%s\" is that of generation %d, it should be %d\n",
+                name.c_str(), kept.last, results.lastSample);
 }
 
 Status Shorten(const NamedFile& entry, EarlierResults& results) {
@@ -244,6 +253,7 @@ Status ReusePreviousResults(RunFiles& files, EarlierResults& results) {
     }
   }
   common::RemoveUnfinished(CheckpointPath());
+  files.lastSample = results.lastSample;
   return areReady ? NO_ERROR : ERROR;
 }
 

@@ -34,6 +34,7 @@ struct RunFiles {
   std::vector<std::vector<SampleFile>> fpTree;  // [run][printed tree]
   SampleFile fpMcmc;
   SampleFile fpSS;
+  int lastSample = 0;  // generation
 };
 Status PreparePrintFiles(RunFiles& files);  // for a new run
 Status FlushRunFiles(RunFiles& files);      // until they would survive a power failure
@@ -43,6 +44,7 @@ Status CloseKSPrintFiles(RunFiles& files);  // ERROR when something wasn't writt
 struct EarlierResults {
   int lastGeneration = 0;  // up to which samples are kept
   int lastStep = 0;        // of a stepping-stone run, up to which its results are kept
+  int lastSample = -1;     // generation of the last one that must be there, -1 for unknown
 
   int numTreeSamples = 0;                // in each tree file
   std::vector<KesFlt> marginalLnL;       // [run] sum over the steps

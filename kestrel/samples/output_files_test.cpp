@@ -170,6 +170,17 @@ TEST_F(EarlierResultsTest, RunsMustHaveTheSameSamples) {
               HasSubstr("   File \"b.run2.t\" has 1 trees up to generation 100, others have 2\n"));
 }
 
+TEST_F(EarlierResultsTest, NoSampleBeforeTheCheckpointMayBeMissing) {
+  results_.lastSample = 20;
+  EXPECT_EQ(Captured([this] { return ReusePreviousResults(files_, results_); }), ERROR);
+  const std::string ending = "is that of generation 10, it should be 20\n";
+  EXPECT_THAT(printed, HasSubstr("   The last sample in file \"b.p\" " + ending));
+
+  results_.lastGeneration = results_.lastSample = 20;
+  EXPECT_EQ(Captured([this] { return ReusePreviousResults(files_, results_); }), NO_ERROR);
+  EXPECT_EQ(files_.lastSample, 20);
+}
+
 TEST_F(EarlierResultsTest, SteppingStonesAddUp) {
   chainParams.isSS = YES;
   chainParams.numStepsSS = 4;
