@@ -156,8 +156,8 @@ The format is
 
 > format datatype=<name> ... <parameter>=<option>
 
-= Datatype: Dna, Rna, Protein, Restriction, Standard, Continuous or Mixed. It must come first and
-cannot be left out.
+= Datatype: Dna, Rna, Protein, Restriction, Standard, Continuous or Mixed. It cannot be left
+out.
 = Interleave: Whether the rows of the matrix come in several blocks (Yes/No).
 = Gap: The symbol of a gap.
 = Missing: The symbol of missing data.

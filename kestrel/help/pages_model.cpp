@@ -154,13 +154,14 @@ model.
 = TK02varpr: Variance increase of the TK02 model: fixed(<number>), exponential(<rate>) or
 uniform(<min>,<max>).
 = Igrvarpr: Variance increase of the IGR model, with the same forms.
-= Ratepr: Relative rates of the divisions: fixed, variable or dirichlet(<number>).
-= Calwaitpr: Accepted and kept, but without a part in the analysis.
+= Ratepr: Relative rates of the divisions: fixed, variable, or dirichlet with a number for each
+division.
+= Calwaitpr: Not in use.
 = Brownscalepr: Scale of Brownian motion, for continuous data.
 = Browncorrpr: Correlation of Brownian motion, for continuous data.
 = Seqerror: Not in use.
-= Bmvarpr: Not in use.
-= Ibrvarpr: Not in use.
+= Bmvarpr: Another name of TK02varpr.
+= Ibrvarpr: Another name of Igrvarpr.
 )"},
     {"Report", R"(
 This command sets how parameters are written into the sample files, and what is sampled beside
