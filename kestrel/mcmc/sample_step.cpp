@@ -56,8 +56,11 @@ bool SampleStep::IsDue(int generation) const {
 }
 
 Status SampleStep::Run(int generation) {
+  BeginSample(files_);
   for (int run = 0; run < chainParams.numRuns; ++run) {
-    if (SampleRun(run, generation) != NO_ERROR) return ERROR;
+    if (SampleRun(run, generation) == NO_ERROR) continue;
+    DropSample(files_);
+    return ERROR;
   }
   files_.lastSample = generation;
   return NO_ERROR;

@@ -155,18 +155,22 @@ Status ReplaceFile(const std::string& name) {
   return error ? Refuse("Could not rename file %s\n", path.c_str()) : NO_ERROR;
 }
 
-template <class Function>
-Status ForEachFile(RunFiles& files, Function function) {
-  Status status = NO_ERROR;
-  const auto apply = [&](SampleFile& file) {
-    if (file.IsOpen() && function(file) != NO_ERROR) status = ERROR;
-  };
-  for (SampleFile& file : files.fpParm) apply(file);
+std::vector<SampleFile*> OpenFiles(RunFiles& files) {
+  std::vector<SampleFile*> open;
+  for (SampleFile& file : files.fpParm) open.push_back(&file);
   for (std::vector<SampleFile>& row : files.fpTree) {
-    for (SampleFile& file : row) apply(file);
+    for (SampleFile& file : row) open.push_back(&file);
   }
-  apply(files.fpMcmc);
-  apply(files.fpSS);
+  open.insert(open.end(), {&files.fpMcmc, &files.fpSS});
+  std::erase_if(open, [](const SampleFile* file) { return !file->IsOpen(); });
+  return open;
+}
+
+Status ForEachFile(RunFiles& files, Status (SampleFile::*function)()) {
+  Status status = NO_ERROR;
+  for (SampleFile* file : OpenFiles(files)) {
+    if ((file->*function)() != NO_ERROR) status = ERROR;
+  }
   return status;
 }
 
@@ -257,12 +261,16 @@ Status ReusePreviousResults(RunFiles& files, EarlierResults& results) {
   return areReady ? NO_ERROR : ERROR;
 }
 
-Status FlushRunFiles(RunFiles& files) {
-  return ForEachFile(files, [](SampleFile& file) { return file.Flush(); });
+void BeginSample(RunFiles& files) {
+  for (SampleFile* file : OpenFiles(files)) file->Mark();
 }
 
-Status CloseKSPrintFiles(RunFiles& files) {
-  return ForEachFile(files, [](SampleFile& file) { return file.Close(); });
+void DropSample(RunFiles& files) {
+  for (SampleFile* file : OpenFiles(files)) file->GoBackToMark();
 }
+
+Status FlushRunFiles(RunFiles& files) { return ForEachFile(files, &SampleFile::Flush); }
+
+Status CloseKSPrintFiles(RunFiles& files) { return ForEachFile(files, &SampleFile::Close); }
 
 }  // namespace kestrel

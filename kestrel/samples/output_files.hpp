@@ -37,6 +37,9 @@ struct RunFiles {
   int lastSample = 0;  // generation
 };
 Status PreparePrintFiles(RunFiles& files);  // for a new run
+// All files get a sample or none does, so that the runs can still be summarized.
+void BeginSample(RunFiles& files);
+void DropSample(RunFiles& files);
 Status FlushRunFiles(RunFiles& files);      // until they would survive a power failure
 Status CloseKSPrintFiles(RunFiles& files);  // ERROR when something wasn't written
 

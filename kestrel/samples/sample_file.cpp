@@ -80,13 +80,24 @@ Status SampleFile::Write(std::string_view text) {
     return NO_ERROR;
   }
   const Status status = Report();
-  // The former closing text has its place on the disk still.
+  EndHere();
+  return status;
+}
+
+void SampleFile::EndHere() {
+  const int descriptor = fileno(file_.get());
+  // A former closing text, or what followed it, has its place on the disk still.
   const bool isClosed = WriteAt(descriptor, closing_, length_);
   const std::size_t length = length_ + (isClosed ? closing_.size() : 0);
   if (ftruncate(descriptor, static_cast<long>(length)) != 0) {
-    PrintMessage("Its last lines are incomplete\n");
+    PrintMessage("The last lines of file \"%s\" are incomplete\n", name_.c_str());
   }
-  return status;
+}
+
+void SampleFile::GoBackToMark() {
+  if (length_ == marked_) return;
+  length_ = marked_;
+  EndHere();
 }
 
 Status SampleFile::Flush() {

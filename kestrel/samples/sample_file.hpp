@@ -25,16 +25,20 @@ class SampleFile {
 
   bool IsOpen() const { return !name_.empty(); }
   Status Write(std::string_view text);  // ERROR after a message: the file is then as before
-  Status Flush();  // until the text would survive a power failure; ERROR after a message
-  Status Close();  // nothing for a file that isn't open; ERROR after a message
+  void Mark() { marked_ = length_; }
+  void GoBackToMark();  // without the texts since then
+  Status Flush();       // until the text would survive a power failure; ERROR after a message
+  Status Close();       // nothing for a file that isn't open; ERROR after a message
 
  private:
   Status Report() const;
+  void EndHere();
 
   File file_;         // none before the first text of a new file
   std::string name_;  // "" for a file that isn't open
   std::string closing_;
   long length_ = 0;  // without the closing text
+  long marked_ = 0;  // the length at the mark
 };
 
 }  // namespace kestrel

@@ -81,6 +81,9 @@ TEST_F(AppendTest, AFullDiskStopsTheRun) {
   EXPECT_THAT(full.output, HasSubstr("Could not write to file \"x.run1.t\""));
   EXPECT_TRUE(Read("x.run1.t").ends_with(";\nend;\n"));
 
+  const std::vector<int> samples = Generations("x.run2.t", "   tree gen.");
+  for (const char* name : {"x.run1.p", "x.run2.p"}) EXPECT_EQ(Generations(name, ""), samples);
+
   const std::string checkpoint = Read("x.ckp");
   const int reached = std::stoi(checkpoint.substr(checkpoint.find("generation: ") + 12));
   WriteAnalysis("more.nex", reached + 1000, "append=yes");
