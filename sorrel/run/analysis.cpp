@@ -19,6 +19,7 @@
 #include "sorrel/run/starting_tree.hpp"
 #include "sorrel/run/statistics_file.hpp"
 #include "sorrel/run/tree_search.hpp"
+#include "sorrel/search/dead_ends.hpp"
 #include "sorrel/search/spr_search.hpp"
 #include "sorrel/search/tree_preparation.hpp"
 #include "sorrel/trees/newick_reader.hpp"
@@ -144,6 +145,8 @@ class AnalysisRun {
     if (options_.start_tree == kStartParsimony) Spr_Pars(*tree);
     Sorrel_Printf("\n. %s", Write_Tree(*tree).c_str());
     ImproveTree(*tree, given);
+    const bool regrafts = optim_.opt_topo && optim_.topo_search != kSearchNNI;
+    if (regrafts && !optim_.rand_start) LeaveDeadEnds(*tree);
     FinishStart(*tree, set, userTree, number);
   }
 

@@ -1,43 +1,16 @@
 #include "sorrel/run/tree_search.hpp"
 
-#include <cmath>
-
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
 #include "sorrel/search/nni_search.hpp"
 #include "sorrel/search/parameter_optimisation.hpp"
 #include "sorrel/search/spr_search.hpp"
-#include "sorrel/trees/tree_building.hpp"
+#include "sorrel/search/tree_snapshot.hpp"
 
 namespace sorrel {
 namespace {
 
 constexpr int kMaxRounds = 100;
-
-// A topology with its lengths, its model and the log-likelihood that it had.
-class Snapshot {
- public:
-  explicit Snapshot(Phylo_Tree& tree)
-      : tree_(Make_Tree(tree.n_taxa)), model_(Copy_Model(*tree.model)), lnL_(tree.c_lnL) {
-    Copy_Tree(tree, *tree_);
-  }
-  double LnL() const { return lnL_; }
-
-  void RestoreTo(Phylo_Tree& tree) const {
-    Copy_Tree(*tree_, tree);
-    Record_Model(*model_, *tree.model);
-    Lk(tree);
-    if (std::abs(tree.c_lnL - lnL_) > tree.model->optim.min_diff_lk_local) {
-      Sorrel_Printf("\n. best_lnL = %f, c_lnL = %f", lnL_, tree.c_lnL);
-      InternalError();
-    }
-  }
-
- private:
-  std::unique_ptr<Phylo_Tree> tree_;
-  std::unique_ptr<Subst_Model> model_;
-  double lnL_;
-};
 
 }  // namespace
 

@@ -11,6 +11,7 @@ struct SprPhase {
   SprCriterion ranking = kParsimony;     // of all places for a subtree
   SprCriterion judgement = kLikelihood;  // of the best ones
   int maxDepth = 20;                     // steps between the old and the new place
+  int mostRefined = 15;                  // places that are judged after a ranking by likelihood
 };
 
 // Makes the tree's list of candidate moves.

@@ -141,10 +141,9 @@ void ApplyByParsimony(int count, Phylo_Tree& tree) {
 }
 
 // How many of the listed candidates are worth a closer look.
-int CountPromising(int tested, SprCriterion ranking, const Phylo_Tree& tree) {
-  constexpr int kByLikelihood = 15;
+int CountPromising(int tested, const SprPhase& phase, const Phylo_Tree& tree) {
   const int limit = std::min(tested, tree.spr_list_size);
-  if (ranking == kLikelihood) return std::min(kByLikelihood, limit);
+  if (phase.ranking == kLikelihood) return std::min(phase.mostRefined, limit);
   const int threshold = tree.c_pars + tree.model->optim.pars_thresh;
   const auto count =
       std::count_if(tree.spr_list.begin(), tree.spr_list.begin() + limit,
@@ -159,7 +158,7 @@ void Spr_Subtree(Phylo_Edge* edge, Phylo_Node* link, const SprPhase& phase, Phyl
   if (link->is_tip) return;
   const int tested = Test_All_Spr_Targets(edge, link, phase, tree);
   if (tested == 0) return;
-  const int count = CountPromising(tested, phase.ranking, tree);
+  const int count = CountPromising(tested, phase, tree);
   if (phase.judgement == kParsimony) {
     ApplyByParsimony(count, tree);
   } else {

@@ -20,7 +20,20 @@ namespace {
 
 bool IsVerbose(const Phylo_Tree& tree) { return tree.model->optim.print && !tree.options->quiet; }
 
-// Tries every subtree once.
+// Repeats cycles while they move subtrees and gain something.
+void RunPhase(const SprPhase& phase, Phylo_Tree& tree) {
+  double before = tree.c_lnL;
+  double change = 0.0;
+  do {
+    Speed_Spr(phase, tree);
+    if (tree.n_swaps == 0) break;
+    Optimiz_All_Free_Param(tree, IsVerbose(tree));
+    change = std::abs(tree.c_lnL - std::exchange(before, tree.c_lnL));
+  } while (change >= 1.0);
+}
+
+}  // namespace
+
 void Speed_Spr(const SprPhase& phase, Phylo_Tree& tree) {
   const bool byLikelihood = phase.judgement == kLikelihood;
   RefuseLockedTree(tree);
@@ -55,20 +68,6 @@ void Speed_Spr(const SprPhase& phase, Phylo_Tree& tree) {
     InternalError();
   }
 }
-
-// Repeats cycles while they move subtrees and gain something.
-void RunPhase(const SprPhase& phase, Phylo_Tree& tree) {
-  double before = tree.c_lnL;
-  double change = 0.0;
-  do {
-    Speed_Spr(phase, tree);
-    if (tree.n_swaps == 0) break;
-    Optimiz_All_Free_Param(tree, IsVerbose(tree));
-    change = std::abs(tree.c_lnL - std::exchange(before, tree.c_lnL));
-  } while (change >= 1.0);
-}
-
-}  // namespace
 
 void Speed_Spr_Loop(Phylo_Tree& tree) {
   const bool verbose = IsVerbose(tree);

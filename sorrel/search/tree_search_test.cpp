@@ -1,9 +1,11 @@
 #include <string>
+#include <vector>
 
 #include <gtest/gtest.h>
 
 #include "sorrel/likelihood/parsimony.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/search/dead_ends.hpp"
 #include "sorrel/search/nni_evaluation.hpp"
 #include "sorrel/search/nni_search.hpp"
 #include "sorrel/search/spr_candidates.hpp"
@@ -55,6 +57,21 @@ TEST(TreeSearchTest, FindsTheSameTreeFromAnyRandomOne) {
     if (start == 0) best = tree->c_lnL;
     EXPECT_NEAR(tree->c_lnL, best, 0.01);
   }
+}
+
+// A few short sequences have many trees that no single move improves.
+TEST(TreeSearchTest, LeavesDeadEndsOfSmallData) {
+  Analysis analysis = MakeAnalysis(Simulate({.taxa = 10, .sites = 40, .length = 0.3, .seed = 18}));
+  std::vector<double> ends;
+  for (int start = 0; start < 3; ++start) {
+    const auto tree = RandomStart(analysis);
+    Speed_Spr_Loop(*tree);
+    LeaveDeadEnds(*tree);
+    EXPECT_NEAR(tree->c_lnL, TextbookLikelihood(*tree), 1e-6);
+    ends.push_back(tree->c_lnL);
+  }
+  EXPECT_NEAR(ends[1], ends[0], 0.01);
+  EXPECT_NEAR(ends[2], ends[0], 0.01);
 }
 
 TEST(TreeSearchTest, LowersParsimony) {
