@@ -56,35 +56,51 @@ bool SampleStep::IsDue(int generation) const {
 }
 
 Status SampleStep::Run(int generation) {
+  // The texts of other processes take time to come. Once all are there they are written at once, so
+  // that a program that is killed hardly ever leaves runs of different lengths.
+  std::vector<RunSample> samples(chainParams.numRuns);
+  for (int run = 0; run < chainParams.numRuns; ++run) {
+    if (Take(run, generation, samples[run]) != NO_ERROR) return ERROR;
+  }
+  files_.lastSample = generation;
+  if (!IsRoot()) return NO_ERROR;
   BeginSample(files_);
   for (int run = 0; run < chainParams.numRuns; ++run) {
-    if (SampleRun(run, generation) == NO_ERROR) continue;
+    if (Write(run, generation, samples[run]) == NO_ERROR) continue;
     DropSample(files_);
     return ERROR;
   }
-  files_.lastSample = generation;
+  for (int run = 0; run < chainParams.numRuns; ++run) {
+    for (std::size_t i = 0; i < trees_.size(); ++i) {
+      if (splits_.AddTree(run, *trees_[i], samples[run].trees[i]) != NO_ERROR) return ERROR;
+    }
+  }
   return NO_ERROR;
 }
 
-Status SampleStep::SampleRun(int run, int generation) {
+Status SampleStep::Take(int run, int generation, RunSample& sample) const {
   const ColdChain chain(run);
-  std::string text;
-  if (generation == 0) text = "[ID: " + stamp + "]\n" + SampleHeader(columns_);
-  bool failed = chain.IsHere() && SampleRow(columns_, generation, chain.State(),
-                                            run_.chains[chain.Slot()].curLnL, text) != NO_ERROR;
+  std::string row;
+  if (generation == 0) row = "[ID: " + stamp + "]\n" + SampleHeader(columns_);
+  const bool failed =
+      chain.IsHere() && SampleRow(columns_, generation, chain.State(),
+                                  run_.chains[chain.Slot()].curLnL, row) != NO_ERROR;
   if (AnyFailed(failed)) return ERROR;
-  text = chain.ToRoot(text);
-  if (IsRoot()) failed = files_.fpParm[run].Write(text) != NO_ERROR;
-  for (std::size_t i = 0; i < trees_.size(); ++i) {
-    const Param& param = *trees_[i];
-    const std::string line =
-        chain.ToRoot(chain.IsHere() ? PrintTree(param, chain.State(), generation) : "");
-    if (!IsRoot() || failed) continue;
-    const std::string header = generation == 0 ? TreeFileHeader(param) : "";
-    failed = files_.fpTree[run][i].Write(header + line) != NO_ERROR ||
-             splits_.AddTree(run, param, line) != NO_ERROR;
+  sample.row = chain.ToRoot(row);
+  for (const Param* param : trees_) {
+    const std::string line = chain.IsHere() ? PrintTree(*param, chain.State(), generation) : "";
+    sample.trees.push_back(chain.ToRoot(line));
   }
-  return failed ? ERROR : NO_ERROR;
+  return NO_ERROR;
+}
+
+Status SampleStep::Write(int run, int generation, const RunSample& sample) {
+  if (files_.fpParm[run].Write(sample.row) != NO_ERROR) return ERROR;
+  for (std::size_t i = 0; i < trees_.size(); ++i) {
+    const std::string header = generation == 0 ? TreeFileHeader(*trees_[i]) : "";
+    if (files_.fpTree[run][i].Write(header + sample.trees[i]) != NO_ERROR) return ERROR;
+  }
+  return NO_ERROR;
 }
 
 }  // namespace kestrel

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "kestrel/base/types.hpp"
@@ -22,7 +23,13 @@ class SampleStep : public RunService {
   Checks ErrorChecks() const override { return {"Aborting run.\n", "Aborting run.\n"}; }
 
  private:
-  Status SampleRun(int run, int generation);
+  struct RunSample {
+    std::string row;
+    std::vector<std::string> trees;
+  };
+  // All processes take part; process 0 gets the sample.
+  Status Take(int run, int generation, RunSample& sample) const;
+  Status Write(int run, int generation, const RunSample& sample);
 
   const ActiveRun& run_;
   RunFiles& files_;
