@@ -264,6 +264,7 @@ TEST_F(PrsetTest, RefusesWhatIsNoPrior) {
            {"revmatpr=fixed(1)", "Expecting ','\n"},
            {"shapepr=exponential(0)", "Rate of the exponential must be positive\n"},
            {"shapepr=exponential(1.2.3)", "Invalid Shapepr argument\n"},
+           {"shapepr=fixed(0)", "Shape parameter cannot be less than 0.00\n"},
            {"pinvarpr=fixed(1.5)", "Value for Pinvar should be in the interval (0, 1)\n"},
            {"pinvarpr=uniform(0.5,0.2)",
             "Lower value for uniform should be greater than upper value\n"},
@@ -304,6 +305,7 @@ TEST_F(PrsetTest, RefusesWhatIsNoPrior) {
   }
   const ModelParams& settings = modelParams[0];
   EXPECT_EQ(settings.rateCorrFix, 0.0);
+  EXPECT_EQ(settings.shapeFix, 0.5);  // no likelihood would be above 0 with the other one
   EXPECT_THAT(settings.pInvarUni, ElementsAre(0.0, 1.0));
   EXPECT_EQ(settings.stateFreqsFixType, "Equal");
   EXPECT_THAT(settings.revMatFix, Each(1.0));

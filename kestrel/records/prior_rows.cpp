@@ -227,8 +227,8 @@ constexpr PriorRow kShapePr = {
       {&kFixed,
        kAt<&M::shapeFix>,
        kShapeFixed,
-       {AtMost(200.0, "Shape parameter cannot be greater than 200.00", kStored),
-        AtLeast(0.0001F, "Shape parameter cannot be less than 0.00", kStored)}}}}};
+       {AtMost(200.0, "Shape parameter cannot be greater than 200.00"),
+        AtLeast(0.0001F, "Shape parameter cannot be less than 0.00")}}}}};
 
 constexpr PriorRow kPinvarPr = {
     "Pinvarpr",
