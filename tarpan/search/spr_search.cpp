@@ -124,12 +124,32 @@ class LazySearch {
     return improved;
   }
 
+  // Where each partition has its own lengths, a move changes them all over the tree. So a better
+  // tree can look much worse until more is fitted than the branches at the move.
+  bool FitNeighbours() {
+    constexpr int kManyTaxa = 100, kMostNeighbours = 100;
+    constexpr double kLossOfSet = 1.0, kFitOfSet = 1.5;  // log units
+    if (!tr_.multiBranch || tr_.ntips >= kManyTaxa || adef_.boot != 0) return false;
+    recallBestTree(best_, 1, tr_);
+    const double before = tr_.likelihood;
+    sprState moves;
+    moves.Thorough = true;
+    moves.cutoffThreshold = state_.cutoffThreshold;
+    moves.largestFit = kFitOfSet * tr_.numBranches;
+    bestTreeList neighbours(kMostNeighbours);
+    ListNeighbours(tr_, moves, adef_.maxRearrangement, kLossOfSet * tr_.numBranches, neighbours);
+    const bool improved = AdoptCandidates(tr_, neighbours, before, best_);
+    recallBestTree(best_, 1, tr_);
+    return improved;
+  }
+
   // With many taxa there are too many such trees to search from all of them. But what one move has
   // made possible mostly lies near it, however far that one went. Proteins say more about each
   // branch, so there it hardly ever helps, nor does a bootstrap need it.
   bool SearchFromNeighbours() {
     constexpr int kMostNeighbours = 450, kMostNodes = 5;
     constexpr double kMostLoss = 3.0;    // before all lengths are fitted
+    constexpr double kLargestFit = 3.0;  // at a place
     constexpr double kNearCutoff = 3.0;  // second moves that pay don't lead past worse places
     if (haveNeighboursFailed_ || !ChooseEffort(tr_).triesNeighbours || adef_.boot != 0) {
       return false;
@@ -139,6 +159,7 @@ class LazySearch {
     sprState moves;
     moves.Thorough = true;
     moves.cutoffThreshold = state_.cutoffThreshold;
+    moves.largestFit = kLargestFit;
     bestTreeList neighbours(kMostNeighbours);
     ListNeighbours(tr_, moves, adef_.maxRearrangement, kMostLoss, neighbours);
     moves.cutoffThreshold = kNearCutoff;
@@ -165,8 +186,8 @@ class LazySearch {
     for (bool improved = true;; improved = RunCycle(lo, hi) || (lo == 1 && Interchange())) {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
-      if (improved ||
-          (isFarthest && (SearchFromRivals() || SearchFromNeighbours() || LeaveDeadEnd()))) {
+      if (improved || (isFarthest && (FitNeighbours() || SearchFromRivals() ||
+                                      SearchFromNeighbours() || LeaveDeadEnd()))) {
         resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <limits>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -177,16 +176,13 @@ void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wante
 template <class IsTried>
 void ListMoves(treeInstance& tr, sprState& state, int hi, double least, bestTreeList& list,
                const IsTried& isTried) {
-  constexpr double kLargestFit = 3.0;
   hi = std::min(hi, tr.ntips - 3);
   state.leastUsefulLH = least;
   state.usefulTrees = &list;
-  state.largestFit = kLargestFit;
   for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
     if (isTried(tr.nodep[i])) rearrangeBIG(tr, state, tr.nodep[i], 1, hi);
   }
   state.usefulTrees = nullptr;
-  state.largestFit = std::numeric_limits<double>::infinity();
 }
 
 }  // namespace

@@ -200,6 +200,27 @@ TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
   EXPECT_EQ(Read("Tarpan_bestTree.again"), Read("Tarpan_bestTree.r"));
 }
 
+// The way there changes the lengths of all genes, far away from the subtree that moves.
+TEST_F(TarpanTest, FindsTheBestTreeForOwnLengthsOfGenesFromAnyStart) {
+  Write("a.phy",
+        "6 39\n"
+        "a 101100101110001100000111000100001110100\n"
+        "b 101101111110101100001110100110001110100\n"
+        "c 101101111100100101000111100100101110000\n"
+        "d 101101111100111101000110100100101110111\n"
+        "e 101101101110011100011111000101001100100\n"
+        "f 101100101100000001001110000101100111001\n");
+  Write("genes", "BIN, one = 1-11\nBIN, two = 12-21\nBIN, three = 22-30\nBIN, four = 31-39\n");
+  const auto search = [&](const std::string& seed) {
+    return ScoreOfBestTree(
+        Tarpan({"tarpanHPC-SSE3", "-m", "BINGAMMA", "-q", "genes", "-M", "-p", seed, "-n", seed})
+            .output);
+  };
+  const double score = search("1");
+  EXPECT_LT(score, 0.0);
+  EXPECT_NEAR(search("2"), score, 0.1);
+}
+
 struct PeakCase {
   std::string name, model, finalModel, alignment;
   std::vector<std::string> options = {};
