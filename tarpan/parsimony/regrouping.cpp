@@ -62,7 +62,49 @@ std::vector<PackedBlock> PackSomeColumns(treeInstance& tr, std::mt19937& random)
   return blocks;
 }
 
+// The branches to which the subtree at p->back may go.
+std::vector<nodeptr> ListPlaces(const treeInstance& tr, nodeptr p) {
+  const std::vector<TaxaHash> taxa = ConstrainedTaxa(tr);
+  const auto behind = [&](nodeptr q) { return taxa[q - tr.storage.nodes.data()]; };
+  const nodeptr left = p->next->back, right = p->next->next->back;
+  std::vector<nodeptr> places;
+  std::vector<std::pair<nodeptr, TaxaHash>> waiting = {{left, behind(right)},
+                                                       {right, behind(left)}};
+  while (!waiting.empty()) {
+    const auto [q, near] = waiting.back();
+    waiting.pop_back();
+    if (isTip(q->number, tr.mxtips)) continue;
+    const nodeptr a = q->next->back, b = q->next->next->back;
+    for (const auto& [ahead, passed] : {std::pair{a, b}, std::pair{b, a}}) {
+      if (!MayPass(tr, behind(p->back), near, behind(passed), behind(ahead))) continue;
+      places.push_back(ahead);
+      waiting.emplace_back(ahead, near ^ behind(passed));
+    }
+  }
+  return places;
+}
+
+// Takes a subtree and moves it, if it may go anywhere.
+void MoveAtRandom(treeInstance& tr, std::mt19937& random) {
+  nodeptr p = tr.nodep[tr.mxtips + 1 + static_cast<int>(random() % (tr.ntips - 2))];
+  for (auto turns = random() % 3; turns > 0; --turns) p = p->next;
+  const std::vector<nodeptr> places = ListPlaces(tr, p);
+  if (places.empty()) return;
+  const nodeptr q = places[random() % places.size()], r = q->back;
+  hookupDefault(p->next->back, p->next->next->back, tr.numBranches);
+  hookupDefault(p->next, q, tr.numBranches);
+  hookupDefault(p->next->next, r, tr.numBranches);
+}
+
 }  // namespace
+
+void ScrambleTree(treeInstance& tr, std::mt19937& random) {
+  constexpr int kMovesPerTaxon = 3;
+  for (int i = 0; i < kMovesPerTaxon * tr.ntips; ++i) MoveAtRandom(tr, random);
+  std::vector<PackedBlock> blocks = compressDNA(tr, determineUninformativeSites(tr));
+  ComputeAllSets(tr, blocks);
+  MoveSubtrees(tr, blocks);
+}
 
 bool RegroupTree(treeInstance& tr, std::mt19937& random) {
   constexpr int kLargestWeight = 1 << 20;

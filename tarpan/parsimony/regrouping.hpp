@@ -12,4 +12,8 @@ namespace tarpan {
 // the tree is of no use.
 bool RegroupTree(treeInstance& tr, std::mt19937& random);
 
+// Moves subtrees to random places that the constraint allows, until hardly anything is left of the
+// tree, then to where they save changes.
+void ScrambleTree(treeInstance& tr, std::mt19937& random);
+
 }  // namespace tarpan

@@ -1,7 +1,7 @@
 #include "tarpan/search/constraint_escape.hpp"
 
+#include <algorithm>
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
@@ -18,17 +18,6 @@
 
 namespace tarpan {
 namespace {
-
-// Whether moves that break the constraint would make the tree better.
-bool IsHeldBack(treeInstance& tr, const analysisDef& adef, const bestTreeList& best) {
-  recallBestTree(best, 1, tr);
-  auto constraint = std::exchange(tr.groupSplits, {});
-  SweepSeries sweeps(tr, adef, 20);
-  sweeps.State().Thorough = true;
-  const bool improved = sweeps.Run(1, adef.rearrangementStep);
-  tr.groupSplits = std::move(constraint);
-  return improved;
-}
 
 // Lengths that suit one tree can be the wrong ones to begin with on another.
 void FitFromDefaultLengths(treeInstance& tr) {
@@ -66,22 +55,29 @@ bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
 class Escape {
  public:
   Escape(treeInstance& tr, const analysisDef& adef, bestTreeList& best, EscapeMemory& memory)
-      : tr_(tr), adef_(adef), best_(best), memory_(memory) {
-    memory.knownTrees.insert(best.entries.front().topology);
-  }
+      : tr_(tr), adef_(adef), best_(best), memory_(memory) {}
 
   // Returns whether there is a better tree.
   bool Find() {
+    bool improved = false;
+    while (best_.entries.front().topology != memory_.deadEnd) {
+      memory_.deadEnd = best_.entries.front().topology;
+      memory_.knownTrees.insert(memory_.deadEnd);
+      improved |= FindNext();
+    }
+    return improved;
+  }
+
+ private:
+  bool FindNext() {
     constexpr int kFewTaxa = 20;  // with more of them, so many fits take long and hardly ever help
     const bool isSmall = tr_.ntips <= kFewTaxa;
     recallBestTree(best_, 1, tr_);
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
     if (isSmall && TryInterchanges(tr_, best_)) return true;
-    if (!isSmall && !IsHeldBack(tr_, adef_, best_)) return false;
-    return TryMovedGroups() || TryGroupings(isSmall ? 30 : 10);
+    return TryMovedGroups() || TryOtherStarts();
   }
 
- private:
   bool TryMovedGroups() {
     constexpr int kMostTrees = 5;
     recallBestTree(best_, 1, tr_);
@@ -94,12 +90,23 @@ class Escape {
     return false;
   }
 
-  bool TryGroupings(int tries) {
+  // Half of them have parts in common with the best tree. Even if they all lead to that one, the
+  // next can still lead to a better tree.
+  bool TryOtherStarts() {
+    constexpr double kMostLoss = 20.0;  // hardly any search makes up for more
+    // With many taxa, each takes long.
+    const int tries = std::clamp(800 / tr_.ntips, 10, 40);
     for (int i = 0; i < tries; ++i) {
       recallBestTree(best_, 1, tr_);
-      if (!RegroupTree(tr_, memory_.random) || !IsNew(HashOfTopology(tr_))) continue;
+      if (i % 2 == 0) {
+        ScrambleTree(tr_, memory_.random);
+      } else if (!RegroupTree(tr_, memory_.random)) {
+        continue;
+      }
       FitFromDefaultLengths(tr_);
-      if (SearchOn()) return true;
+      MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
+      if (tr_.likelihood < best_.entries.front().tree.likelihood - kMostLoss) continue;
+      if (IsNew(HashOfTopology(tr_)) && SearchOn()) return true;
     }
     return false;
   }
@@ -110,14 +117,17 @@ class Escape {
   // whether it does.
   bool SearchOn() {
     const double wanted = best_.entries.front().tree.likelihood;
-    double before = tr_.likelihood;
-    SweepSeries sweeps(tr_, adef_, 20);
-    while (sweeps.Run(1, adef_.bestRearrangement)) {
-      const bestTreeList::Entry& reached = sweeps.Best();
-      if (!IsNew(reached.topology)) return false;
-      // A sweep hardly ever brings more than the one before it.
-      if (2.0 * reached.tree.likelihood - before < wanted) return false;
-      before = reached.tree.likelihood;
+    SweepSeries sweeps(tr_, adef_, 10);
+    for (const bool isThorough : {false, true}) {
+      sweeps.State().Thorough = isThorough;
+      double before = sweeps.Best().tree.likelihood;
+      while (sweeps.Run(1, isThorough ? adef_.rearrangementStep : adef_.bestRearrangement)) {
+        const bestTreeList::Entry& reached = sweeps.Best();
+        if (!IsNew(reached.topology)) return false;
+        // A sweep hardly ever brings more than the one before it.
+        if (2.0 * reached.tree.likelihood - before < wanted) break;
+        before = reached.tree.likelihood;
+      }
     }
     sweeps.TakeBest();
     MoveShrunkNodes(tr_);
@@ -145,9 +155,8 @@ void EscapeConstraint(treeInstance& tr, const analysisDef& adef) {
   bestTreeList best(1);
   saveBestTree(best, tr);
   EscapeMemory memory;
-  memory.random.seed(1);  // not the groupings that the search has tried
-  while (EscapeConstraint(tr, adef, best, memory)) {
-  }
+  memory.random.seed(1);  // not the starts that the search has tried
+  EscapeConstraint(tr, adef, best, memory);
 }
 
 }  // namespace tarpan

@@ -13,15 +13,17 @@ namespace tarpan {
 struct EscapeMemory {
   std::mt19937 random;
   std::unordered_set<std::uint64_t> knownTrees;  // their hashes: no need to search there again
+  std::uint64_t deadEnd = 0;                     // the tree from where there was no way out
 };
 
 // Where a constraint contradicts the data, a search can end at a tree from where no series of
 // better and better ones leads to the best. Looks for a better tree than the one in `best` in other
-// ways, and puts it there. Returns whether there is one. `tr` has the best tree then.
+// ways, again and again, and puts it there. Returns whether there is one. `tr` has the best tree
+// then.
 bool EscapeConstraint(treeInstance& tr, const analysisDef& adef, bestTreeList& best,
                       EscapeMemory& memory);
 
-// The same from the tree in `tr`, again and again until there is none.
+// The same from the tree in `tr`.
 void EscapeConstraint(treeInstance& tr, const analysisDef& adef);
 
 }  // namespace tarpan

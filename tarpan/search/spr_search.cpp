@@ -1,6 +1,8 @@
 #include "tarpan/search/spr_search.hpp"
 
 #include <algorithm>
+#include <cstdint>
+#include <random>
 
 #include "tarpan/base/console.hpp"
 #include "tarpan/optimise/smoothing.hpp"
@@ -50,7 +52,11 @@ class ConvergenceTest {
 
 class LazySearch {
  public:
-  LazySearch(treeInstance& tr, const analysisDef& adef) : tr_(tr), adef_(adef) {}
+  LazySearch(treeInstance& tr, const analysisDef& adef) : tr_(tr), adef_(adef) {
+    // So that no run repeats what another one has tried.
+    std::seed_seq seeds{tr.parsimonySeed, std::int64_t{tr.currentRun}};
+    escapes_.random.seed(seeds);
+  }
 
   int Run() {
     FitModel(tr_, adef_, false, false, 10.0);

@@ -211,6 +211,20 @@ void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const 
   state.Thorough = false;
 }
 
+void MakeFastMoves(treeInstance& tr, int hi, const analysisDef& adef) {
+  constexpr double kLeastGain = 1.0;
+  hi = std::min(hi, tr.ntips - 3);
+  sprState state;
+  state.cutoffThreshold = WideCutoff(tr);
+  double before = 0.0;
+  do {
+    before = tr.likelihood;
+    BeginSweep(tr, state);
+    for (const int i : BranchOrder(tr, adef)) Improve(tr, state, tr.nodep[i], 1, hi);
+    treeEvaluate(tr, 0.25);
+  } while (tr.likelihood - before > kLeastGain);
+}
+
 void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list) {
   resetBestTree(list);
   BeginSweep(tr, state);

@@ -12,6 +12,10 @@ namespace tarpan {
 void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const analysisDef& adef,
                        bestTreeList& list);
 
+// Makes moves of up to `hi` nodes as long as they pay, but looks only at fast insertions. Brings a
+// poor tree near a good one in a fraction of the time that sweeps need.
+void MakeFastMoves(treeInstance& tr, int hi, const analysisDef& adef);
+
 // Collects the trees that one move of up to `hi` nodes makes and that are at most `loss` worse.
 void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list);
 
