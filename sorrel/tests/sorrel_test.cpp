@@ -222,6 +222,19 @@ TEST_F(SorrelTest, FitsLengthsNoWorseThanTheUsers) {
   EXPECT_GE(scores[1], scores[0]);
 }
 
+TEST_F(SorrelTest, LeavesTheUsersTreeOnlyForABetterOne) {
+  Write("a.phy",
+        "8 15\nt0 CCCACGCCCATAACC\nt1 TGCGATCCCATACCC\nt2 TTCCTGCTTATATCC\nt3 GACGTCCCCATACCC\n"
+        "t4 TACTCACAAATAGTC\nt5 CCCCCACCGAAACCC\nt6 TACCTCCTAACACTT\nt7 GTTCGACAGATAAAC\n");
+  Write("u.tree", "((t6,(((t0,t2),t5),(t7,t4))),t3,t1);");
+  std::vector<double> scores;
+  for (const std::string optimised : {"lr", "tlr"}) {
+    ASSERT_EQ(Sorrel({"-u", "u.tree", "-c", "1", "-o", optimised, "-b", "0"}).status, 0);
+    scores.push_back(NumbersBehind("Log-likelihood: \t\t\t", Statistics())[0]);
+  }
+  EXPECT_GE(scores[1], scores[0] - 0.001);
+}
+
 TEST_F(SorrelTest, MakesRandomStartsAndOneFromTheDistanceTree) {
   Write("a.phy", SimulatedFile({.taxa = 7, .sites = 200}));
   const common::Outcome run = Sorrel({"-s", "spr", "--n_rand_starts", "3", "-b", "0"});
