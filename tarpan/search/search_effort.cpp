@@ -20,6 +20,7 @@ SearchEffort ChooseEffort(const treeInstance& tr) {
   if (tr.mxtips < kManyTaxa) return effort;
   effort.triesRivals = false;  // takes long then and hardly ever helps
   if (!HasFreeMoves(tr)) return effort;
+  effort.interchangesFirst = true;
   effort.triesNeighbours = HasOnly(DNA_DATA, tr);
   if (!HasOnly(AA_DATA, tr)) return effort;
   // Proteins say so much about each branch that a search ends in the same place with less effort.

@@ -9,6 +9,11 @@ namespace tarpan {
 
 // How far a search goes for gains that are unlikely.
 struct SearchEffort {
+  // Whether the cycles begin with a tree whose neighbours were interchanged. Each of them adopts
+  // one tree that needs more lengths fitted than those where a subtree lands. With many taxa there
+  // are many places with such a tree, and interchanges find most of them at once.
+  bool interchangesFirst = false;
+
   // Whether the search goes on, when its cycles find nothing more,
   bool triesRivals = true;       // from a few trees that are nearly as good
   bool triesNeighbours = false;  // from all trees that one move makes

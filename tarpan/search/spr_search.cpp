@@ -67,6 +67,7 @@ class LazySearch {
                              : determineRearrangementSetting(tr_, state_, adef_, best_);
     FitModel(tr_, adef_, false, false, 5.0);
     saveBestTree(best_, tr_);
+    if (ChooseEffort(tr_).interchangesFirst) Interchange();
     RunFastCycles(farthest);
 
     state_.Thorough = true;
