@@ -1,6 +1,7 @@
 #include "tarpan/search/bootstrap_search.hpp"
 
 #include "tarpan/base/random.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/search/sweep_series.hpp"
 
 namespace tarpan {
@@ -18,6 +19,7 @@ int computeBOOTRAPID(treeInstance& tr, const analysisDef& adef, std::int64_t& se
 void optimizeRAPID(treeInstance& tr, const analysisDef& adef) {
   SweepSeries sweeps(tr, adef, 20);
   const int farthest = sweeps.ChooseDistance();
+  if (ChooseEffort(tr).interchangesFirst) sweeps.Interchange();
   while (sweeps.Run(1, farthest)) {
   }
   sweeps.TakeBest();
@@ -28,7 +30,8 @@ void thoroughOptimization(treeInstance& tr, const analysisDef& adef) {
   SweepSeries sweeps(tr, adef, 20);
   sweeps.State().Thorough = true;
   for (int hi = step; hi <= adef.maxRearrangement;) {
-    hi = sweeps.Run(hi - step + 1, hi) ? step : hi + step;
+    const bool improved = sweeps.Run(hi - step + 1, hi) || (hi == step && sweeps.Interchange());
+    hi = improved ? step : hi + step;
   }
   sweeps.TakeBest();
 }

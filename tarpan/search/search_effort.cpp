@@ -15,12 +15,12 @@ bool HasOnly(int dataType, const treeInstance& tr) {
 }  // namespace
 
 SearchEffort ChooseEffort(const treeInstance& tr) {
-  constexpr int kManyTaxa = 100;
+  constexpr int kManyTaxa = 100, kManyColumns = 300;
   SearchEffort effort;
   if (tr.mxtips < kManyTaxa) return effort;
   effort.triesRivals = false;  // takes long then and hardly ever helps
   if (!HasFreeMoves(tr)) return effort;
-  effort.interchangesFirst = true;
+  effort.interchangesFirst = tr.fullSites >= kManyColumns;
   effort.triesNeighbours = HasOnly(DNA_DATA, tr);
   if (!HasOnly(AA_DATA, tr)) return effort;
   // Proteins say so much about each branch that a search ends in the same place with less effort.

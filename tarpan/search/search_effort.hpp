@@ -11,7 +11,8 @@ namespace tarpan {
 struct SearchEffort {
   // Whether the cycles begin with a tree whose neighbours were interchanged. Each of them adopts
   // one tree that needs more lengths fitted than those where a subtree lands. With many taxa there
-  // are many places with such a tree, and interchanges find most of them at once.
+  // are many places with such a tree, and interchanges find most of them at once. With few columns
+  // cycles sometimes come across a better tree on the longer way.
   bool interchangesFirst = false;
 
   // Whether the search goes on, when its cycles find nothing more,

@@ -8,7 +8,6 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/search/constraint_escape.hpp"
-#include "tarpan/search/nni.hpp"
 #include "tarpan/search/search_effort.hpp"
 #include "tarpan/search/spr_moves.hpp"
 #include "tarpan/search/spr_sweep.hpp"
@@ -67,7 +66,7 @@ class LazySearch {
                              : determineRearrangementSetting(tr_, state_, adef_, best_);
     FitModel(tr_, adef_, false, false, 5.0);
     saveBestTree(best_, tr_);
-    if (ChooseEffort(tr_).interchangesFirst) Interchange();
+    if (ChooseEffort(tr_).interchangesFirst) Interchange(tr_, best_);
     RunFastCycles(farthest);
 
     state_.Thorough = true;
@@ -100,18 +99,6 @@ class LazySearch {
       before = tr_.likelihood;
     } while (RunCycle(1, farthest) &&
              best_.entries.front().tree.likelihood - before > ChooseEffort(tr_).leastGain);
-  }
-
-  // A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
-  // Interchanges fit more of them. Returns whether they have found one.
-  bool Interchange() {
-    recallBestTree(best_, 1, tr_);
-    const double before = tr_.likelihood;
-    encapsulateNNIs(tr_);
-    treeEvaluate(tr_, 0.25);
-    if (tr_.likelihood - before <= kSmallestGain) return false;
-    saveBestTree(best_, tr_);
-    return true;
   }
 
   // Some trees can only be reached by way of one that is slightly worse than the best. Returns
@@ -190,7 +177,8 @@ class LazySearch {
     ConvergenceTest convergence(false);
     const int step = adef_.rearrangementStep;
     int lo = 1, hi = step;
-    for (bool improved = true;; improved = RunCycle(lo, hi) || (lo == 1 && Interchange())) {
+    for (bool improved = true;;
+         improved = RunCycle(lo, hi) || (lo == 1 && Interchange(tr_, best_))) {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
       if (improved || (isFarthest && (FitNeighbours() || SearchFromRivals() ||

@@ -10,6 +10,7 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
+#include "tarpan/search/nni.hpp"
 #include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/random_tree.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
@@ -282,6 +283,16 @@ bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double pr
     saveBestTree(best, tr);
   }
   return highest > previous;
+}
+
+bool Interchange(treeInstance& tr, bestTreeList& best) {
+  recallBestTree(best, 1, tr);
+  const double before = tr.likelihood;
+  encapsulateNNIs(tr);
+  treeEvaluate(tr, 0.25);
+  if (tr.likelihood - before <= kSmallestGain) return false;
+  saveBestTree(best, tr);
+  return true;
 }
 
 int determineRearrangementSetting(treeInstance& tr, sprState& state, const analysisDef& adef,

@@ -35,6 +35,10 @@ inline constexpr double kSmallestGain = 0.01;  // less doesn't make a search go 
 bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
                      bestTreeList& best, bestTreeList* rivals = nullptr);
 
+// A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
+// Interchanges of neighbours fit more of them. Returns whether they have made the best tree better.
+bool Interchange(treeInstance& tr, bestTreeList& best);
+
 // How far subtrees should move at most: tries longer and longer ways from the tree in `start`, as
 // long as that pays. The best tree on the way is then in `tr`.
 int determineRearrangementSetting(treeInstance& tr, sprState& state, const analysisDef& adef,

@@ -29,6 +29,9 @@ class SweepSeries {
     return AdoptCandidates(tr_, candidates_, previous, best_);
   }
 
+  // The same for interchanges of neighbours.
+  bool Interchange() { return tarpan::Interchange(tr_, best_); }
+
   const bestTreeList::Entry& Best() const { return best_.entries.front(); }
   void TakeBest() { recallBestTree(best_, 1, tr_); }
 
