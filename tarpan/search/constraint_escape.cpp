@@ -130,7 +130,6 @@ class Escape {
       }
     }
     sweeps.TakeBest();
-    MoveShrunkNodes(tr_);
     return Adopt(tr_, best_);
   }
 
