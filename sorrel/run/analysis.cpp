@@ -19,8 +19,6 @@
 #include "sorrel/run/starting_tree.hpp"
 #include "sorrel/run/statistics_file.hpp"
 #include "sorrel/run/tree_search.hpp"
-#include "sorrel/search/dead_ends.hpp"
-#include "sorrel/search/parameter_optimisation.hpp"
 #include "sorrel/search/spr_search.hpp"
 #include "sorrel/search/tree_preparation.hpp"
 #include "sorrel/trees/newick_reader.hpp"
@@ -145,12 +143,11 @@ class AnalysisRun {
     }
     if (options_.start_tree == kStartParsimony) Spr_Pars(*tree);
     Sorrel_Printf("\n. %s", Write_Tree(*tree).c_str());
-    // Before the model fits a good tree, worse ones can seem better.
-    const bool isGiven = !userTrees_[userTree].empty() && !optim_.rand_start;
-    if (isGiven && optim_.opt_topo) Round_Optimize(*tree, 100);
-    ImproveTree(*tree, given);
-    const bool regrafts = optim_.opt_topo && optim_.topo_search != kSearchNNI;
-    if (regrafts && !optim_.rand_start) LeaveDeadEnds(*tree);
+    if (optim_.opt_topo) {
+      SearchThoroughly(*tree, !userTrees_[userTree].empty());
+    } else {
+      ImproveTree(*tree, given);
+    }
     FinishStart(*tree, set, userTree, number);
   }
 

@@ -2,6 +2,9 @@
 
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
+#include "sorrel/run/starting_tree.hpp"
+#include "sorrel/search/dead_ends.hpp"
+#include "sorrel/search/nested_fits.hpp"
 #include "sorrel/search/nni_search.hpp"
 #include "sorrel/search/parameter_optimisation.hpp"
 #include "sorrel/search/spr_search.hpp"
@@ -11,6 +14,19 @@ namespace sorrel {
 namespace {
 
 constexpr int kMaxRounds = 100;
+
+// The fit of a few columns has many peaks, and a search stays below the one that it has come to.
+// This looks where a fit of the written tree would.
+void TryOtherPeaks(Phylo_Tree& tree) {
+  constexpr double kLargest = 2000.0;  // beyond, it takes longer than the search
+  if (1.0 * tree.n_taxa * tree.n_patterns * tree.model->n_states > kLargest) return;
+  const Snapshot found(tree);
+  std::vector<double> lengths;
+  for (const Phylo_Edge& edge : tree.edges) lengths.push_back(LengthOverAllSites(edge, tree));
+  TryDistanceLengths(tree);
+  FitFromContainedModels(tree, lengths);
+  if (tree.c_lnL < found.LnL()) found.RestoreTo(tree);
+}
 
 }  // namespace
 
@@ -48,6 +64,15 @@ void ImproveTree(Phylo_Tree& tree, const std::vector<double>& given) {
   } else {
     Best_Of_NNI_And_SPR(tree);
   }
+}
+
+void SearchThoroughly(Phylo_Tree& tree, bool isGiven) {
+  const Optim_Settings& optim = tree.model->optim;
+  // Before the model fits a good tree, worse ones can seem better.
+  if (isGiven && !optim.rand_start) Round_Optimize(tree, kMaxRounds);
+  ImproveTree(tree);
+  if (optim.topo_search != kSearchNNI && !optim.rand_start) LeaveDeadEnds(tree);
+  TryOtherPeaks(tree);
 }
 
 }  // namespace sorrel

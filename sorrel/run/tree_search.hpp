@@ -14,4 +14,8 @@ void ImproveTree(Phylo_Tree& tree, const std::vector<double>& given = {});
 // Runs the searches by interchanges and by regrafts from the same tree and keeps the better result.
 void Best_Of_NNI_And_SPR(Phylo_Tree& tree);
 
+// A search with more care than a replicate needs. `isGiven`: the tree is the user's, and isn't left
+// for a worse one.
+void SearchThoroughly(Phylo_Tree& tree, bool isGiven);
+
 }  // namespace sorrel

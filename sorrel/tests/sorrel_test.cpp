@@ -235,6 +235,18 @@ TEST_F(SorrelTest, LeavesTheUsersTreeOnlyForABetterOne) {
   EXPECT_GE(scores[1], scores[0] - 0.001);
 }
 
+// The likelihood of so few columns has several peaks.
+TEST_F(SorrelTest, SearchesForNoLowerPeakThanAFitFinds) {
+  Write("a.phy",
+        "5 12\nt0 TGACGTACAAGT\nt1 TGGCGGACAGCT\nt2 TGGCGAACGATG\nt3 TGACGCACAAAT\n"
+        "t4 TGGCGTCCGAAC\n");
+  ASSERT_EQ(Sorrel({"-m", "010020", "-b", "0"}).status, 0);
+  const double found = NumbersBehind("Log-likelihood: \t\t\t", Statistics())[0];
+  Write("u.tree", Tree());
+  ASSERT_EQ(Sorrel({"-m", "010020", "-b", "0", "-u", "u.tree", "-o", "lr"}).status, 0);
+  EXPECT_NEAR(NumbersBehind("Log-likelihood: \t\t\t", Statistics())[0], found, 0.01);
+}
+
 TEST_F(SorrelTest, MakesRandomStartsAndOneFromTheDistanceTree) {
   Write("a.phy", SimulatedFile({.taxa = 7, .sites = 200}));
   const common::Outcome run = Sorrel({"-s", "spr", "--n_rand_starts", "3", "-b", "0"});
