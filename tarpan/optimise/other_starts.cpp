@@ -257,14 +257,17 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
     double alpha, invariantProportion;
   };
   constexpr std::array<RateHeterogeneity, 2> kExtremes = {{{30.0, 0.5}, {0.03, INVAR_MIN}}};
-  constexpr int kMostStarts = 20;
   limits.keepsSiteModels = true;
   const bool keepsModel = tr.rateHetModel == CAT || HasLargeRateMatrix(tr);
   std::int64_t seed = 12345;
   // A start takes longer with many taxa, while the data say more about the model.
   constexpr int kManyTaxa = 50, kVeryMany = 100;
-  StartCount count(tr.mxtips > kManyTaxa ? 2 : 5, tr.mxtips < kVeryMany);
-  for (int start = 0; start < kMostStarts && !count.IsEnough(); ++start) {
+  // Few data have many peaks, and a start takes next to no time.
+  constexpr int kFewCharacters = 250;
+  const bool isSmall = tr.mxtips * tr.cdta.endsite <= kFewCharacters;
+  const int mostStarts = isSmall ? 40 : 20;
+  StartCount count(isSmall ? 10 : tr.mxtips > kManyTaxa ? 2 : 5, tr.mxtips < kVeryMany);
+  for (int start = 0; start < mostStarts && !count.IsEnough(); ++start) {
     Challenge challenge(tr, limits);
     DrawStart(tr, start, seed);
     if (start % 2 == 0 || keepsModel) {

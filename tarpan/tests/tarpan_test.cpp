@@ -77,30 +77,44 @@ TEST_F(TarpanTest, FindsTheSameTreeOnAnyNumberOfThreads) {
   }
 }
 
+struct OrderCase {
+  std::string name, tree, size, first, last;
+};
+class OrderTest : public TarpanTest, public testing::WithParamInterface<OrderCase> {};
+
 // The data speak against the tree, so its branch lengths have several peaks.
-TEST_F(TarpanTest, FitsATreeEquallyWellWhicheverTaxonComesFirst) {
-  const std::string first =
-      "a CTTCGCGGTTATATGATAT\n"
-      "b CTTTGCGGTTATATGATAT\n"
-      "c CTCCGCGTTTACGTGATAT\n"
-      "d CTTCGCAGTCATGTGATAT\n"
-      "e CTGTGCAGTCATGTGATAT\n"
-      "f CTTTGCGTTTAGATGATAT\n";
-  const std::string last =
-      "g CTTCGCAGTCATGTGATAT\n"
-      "h CTGCGCAGTTATGTGATAT\n";
-  Write("one.phy", "8 19\n" + first + last);
-  Write("two.phy", "8 19\n" + last + first);
-  Write("wrong.tree", "(b,(e,((g,f),h)),((d,a),c));\n");
+TEST_P(OrderTest, OfTaxaChangesNoFit) {
+  const OrderCase& data = GetParam();
+  Write("one.phy", data.size + "\n" + data.first + data.last);
+  Write("two.phy", data.size + "\n" + data.last + data.first);
+  Write("wrong.tree", data.tree + "\n");
   const auto fit = [&](const std::string& name) {
     const Outcome run = Run({"tarpanHPC-SSE3", "-f", "e", "-m", "GTRGAMMA", "-t", "wrong.tree",
                              "-s", name + ".phy", "-n", name});
     return FinalLikelihood(run.output);
   };
   const double likelihood = fit("one");
-  EXPECT_LT(likelihood, -70.0);
+  EXPECT_LT(likelihood, -50.0);
   EXPECT_NEAR(fit("two"), likelihood, 0.1);
 }
+INSTANTIATE_TEST_SUITE_P(Data, OrderTest,
+                         testing::Values(OrderCase{"SimilarSequences",
+                                                   "(b,(e,((g,f),h)),((d,a),c));", "8 19",
+                                                   "a CTTCGCGGTTATATGATAT\n"
+                                                   "b CTTTGCGGTTATATGATAT\n"
+                                                   "c CTCCGCGTTTACGTGATAT\n"
+                                                   "d CTTCGCAGTCATGTGATAT\n"
+                                                   "e CTGTGCAGTCATGTGATAT\n"
+                                                   "f CTTTGCGTTTAGATGATAT\n",
+                                                   "g CTTCGCAGTCATGTGATAT\n"
+                                                   "h CTGCGCAGTTATGTGATAT\n"},
+                                         OrderCase{"RandomSequences", "(e,(b,c),(d,a));", "5 9",
+                                                   "a GGCCTATTC\n"
+                                                   "b GACGATAGA\n"
+                                                   "c ACTAATTCG\n",
+                                                   "d CCTGGCCCT\n"
+                                                   "e TCCGATCAC\n"}),
+                         [](const auto& test) { return test.param.name; });
 
 // The likelihood has several peaks here. The highest one has hardly any invariable sites.
 TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
