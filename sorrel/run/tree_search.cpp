@@ -18,7 +18,7 @@ constexpr int kMaxRounds = 100;
 // The fit of a few columns has many peaks, and a search stays below the one that it has come to.
 // This looks where a fit of the written tree would.
 void TryOtherPeaks(Phylo_Tree& tree) {
-  constexpr double kLargest = 2000.0;  // beyond, it takes longer than the search
+  constexpr double kLargest = 1000.0;  // up to half a second
   if (1.0 * tree.n_taxa * tree.n_patterns * tree.model->n_states > kLargest) return;
   const Snapshot found(tree);
   std::vector<double> lengths;
