@@ -47,9 +47,14 @@ Status TestWriting(const std::string& name) {
   std::error_code ignored;
   const bool isNew = !std::filesystem::exists(path, ignored);
   if (!OpenTextFileA(name)) return ERROR;
-  // The name may be a link to where the file should be: the link stays.
-  if (isNew) std::filesystem::remove(std::filesystem::canonical(path, ignored), ignored);
+  if (isNew) RemoveFile(name);
   return NO_ERROR;
+}
+
+void RemoveFile(const std::string& name) {
+  std::error_code ignored;
+  const std::string path = settings.workingDir + name;
+  std::filesystem::remove(std::filesystem::canonical(path, ignored), ignored);
 }
 
 Status CheckNameLength(const std::string& name, const char* what) {

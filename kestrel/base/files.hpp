@@ -18,6 +18,9 @@ File OpenTextFileRQuait(const std::string& name);  // the same
 // Tries whether the file can be written, and leaves it as it is. ERROR after a message.
 Status TestWriting(const std::string& name);
 
+// The name may be a link to where the file should be: the link stays.
+void RemoveFile(const std::string& name);
+
 // Names that users give have up to 99 characters. ERROR, after a message that calls the name
 // `what`, when this one is longer.
 Status CheckNameLength(const std::string& name, const char* what = "file name");

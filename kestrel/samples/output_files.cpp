@@ -78,11 +78,14 @@ std::vector<NamedFile> ListFiles(RunFiles& files) {
 }
 
 Status CheckNoOtherRun(const std::vector<NamedFile>& list) {
-  const auto isInUse = [](const NamedFile& entry) { return IsOfOtherProcess(entry.name); };
-  const auto found = std::ranges::find_if(list, isInUse);
-  if (found == list.end()) return NO_ERROR;
+  // An analysis with another number of runs would share the checkpoint.
+  const std::string& base = chainParams.chainFileName;
+  std::vector<std::string> names = {ParameterFileName(base, 0, 1), ParameterFileName(base, 0, 2)};
+  for (const NamedFile& entry : list) names.push_back(entry.name);
+  const auto found = std::ranges::find_if(names, IsOfOtherProcess);
+  if (found == names.end()) return NO_ERROR;
   PrintMessage("Another run is writing to file \"%s\". Wait until it has ended, or\n",
-               found->name.c_str());
+               found->c_str());
   return Refuse("specify a different file name using 'mcmc filename=<name>'.\n");
 }
 
@@ -137,7 +140,7 @@ Status CopyEarlier(std::FILE* newFile, const std::string& name, EarlierResults& 
 
 Status Shorten(const NamedFile& entry, EarlierResults& results) {
   File file = OpenOwnFile(NewName(entry.name));
-  if (!file) return ERROR;
+  if (!file || Empty(file, NewName(entry.name)) != NO_ERROR) return ERROR;
   const Status status = CopyEarlier(file.get(), entry.name, results);
   *entry.file = SampleFile(std::move(file), entry.name, entry.closing);
   if (status != NO_ERROR || entry.file->Write("") != NO_ERROR) return ERROR;
@@ -218,11 +221,13 @@ File OpenNewKSPrintFile(const std::string& name) {
 }
 
 SampleFile OpenNewSampleFile(const std::string& name, const std::string& closing) {
-  if (!IsKept(name)) {
-    return TestWriting(name) == NO_ERROR ? SampleFile(name, closing) : SampleFile();
-  }
-  File file = OpenForMore(name);
-  return file ? SampleFile(std::move(file), name, closing) : SampleFile();
+  const bool isKept = IsKept(name);
+  File file = OpenOwnFile(name);
+  if (!file) return {};
+  if (isKept) EndLastLine(file.get());
+  SampleFile opened(std::move(file), name, closing);
+  if (!isKept) opened.StartAnew();
+  return opened;
 }
 
 Status PreparePrintFiles(RunFiles& files) {

@@ -69,6 +69,7 @@ TEST_F(OutputFilesTest, ResultsStayUntilThereAreNewOnes) {
   std::filesystem::create_directory("b.run2.t");
   EXPECT_EQ(Captured([this] { return PreparePrintFiles(files_); }), ERROR);
   EXPECT_THAT(printed, HasSubstr("   Could not open file \"b.run2.t\"\n"));
+  EXPECT_EQ(CloseKSPrintFiles(files_), NO_ERROR);
   EXPECT_EQ(Read("b.run1.p"), "results\n");
   EXPECT_FALSE(Exists("b.run2.p"));
 
@@ -80,7 +81,7 @@ TEST_F(OutputFilesTest, ResultsStayUntilThereAreNewOnes) {
 }
 
 TEST_F(OutputFilesTest, LeavesTheFilesOfARunThatGoesOn) {
-  SampleFile other("b.run2.t");
+  SampleFile other = OpenNewSampleFile("b.run2.t");
   EXPECT_EQ(other.Write("results\n"), NO_ERROR);
   EXPECT_EQ(Captured([this] { return PreparePrintFiles(files_); }), ERROR);
   EXPECT_THAT(printed, HasSubstr("   Another run is writing to file \"b.run2.t\"."));
@@ -89,6 +90,13 @@ TEST_F(OutputFilesTest, LeavesTheFilesOfARunThatGoesOn) {
   EXPECT_EQ(Read("b.run2.t"), "results\n");
   EXPECT_EQ(other.Close(), NO_ERROR);
   EXPECT_EQ(PreparePrintFiles(files_), NO_ERROR);
+
+  // From its start on, before there are results, and whatever the number of runs.
+  chainParams.numRuns = 1;
+  chainParams.mcmcDiagn = NO;
+  RunFiles second;
+  EXPECT_EQ(Captured([&] { return PreparePrintFiles(second); }), ERROR);
+  EXPECT_THAT(printed, HasSubstr("   Another run is writing to file \"b.run1.p\"."));
 }
 
 TEST_F(OutputFilesTest, ResultsStayUnlessTheUserGivesThemUp) {

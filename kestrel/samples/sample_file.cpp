@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -30,12 +31,6 @@ bool Reserve(const File& file) {
   return flock(fileno(file.get()), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
-// A file that was opened for appending would ignore the position of a text.
-void WriteAnywhere(const File& file) {
-  const int descriptor = fileno(file.get());
-  fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_APPEND);
-}
-
 }  // namespace
 
 File OpenOwnFile(const std::string& name) {
@@ -45,10 +40,15 @@ File OpenOwnFile(const std::string& name) {
     PrintMessage("Another run is writing to file \"%s\"\n", name.c_str());
     return nullptr;
   }
-  WriteAnywhere(file);
-  if (ftruncate(fileno(file.get()), 0) == 0) return file;
-  PrintMessage("Could not empty file \"%s\"\n", name.c_str());
-  return nullptr;
+  // A file that was opened for appending would ignore the position of a text.
+  const int descriptor = fileno(file.get());
+  fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_APPEND);
+  return file;
+}
+
+Status Empty(const File& file, const std::string& name) {
+  if (ftruncate(fileno(file.get()), 0) == 0) return NO_ERROR;
+  return Refuse("Could not empty file \"%s\"\n", name.c_str());
 }
 
 bool IsOfOtherProcess(const std::string& name) {
@@ -60,20 +60,20 @@ SampleFile::SampleFile(File file, std::string name, std::string closing)
     : file_(std::move(file)), name_(std::move(name)), closing_(std::move(closing)) {
   std::fseek(file_.get(), 0, SEEK_END);
   length_ = std::ftell(file_.get());
-  WriteAnywhere(file_);
-  Reserve(file_);
 }
 
-SampleFile::SampleFile(std::string name, std::string closing)
-    : name_(std::move(name)), closing_(std::move(closing)) {}
+void SampleFile::StartAnew() {
+  startsAnew_ = YES;
+  length_ = 0;
+}
 
 Status SampleFile::Report() const {
   return Refuse("Could not write to file \"%s\" (%s)\n", name_.c_str(), std::strerror(errno));
 }
 
 Status SampleFile::Write(std::string_view text) {
-  if (!file_) file_ = OpenOwnFile(name_);
-  if (!file_) return ERROR;
+  if (startsAnew_ && Empty(file_, name_) != NO_ERROR) return ERROR;
+  startsAnew_ = NO;
   const int descriptor = fileno(file_.get());
   if (WriteAt(descriptor, std::string(text) + closing_, length_)) {
     length_ += static_cast<long>(text.size());
@@ -104,7 +104,16 @@ Status SampleFile::Flush() {
   return !file_ || fsync(fileno(file_.get())) == 0 ? NO_ERROR : Report();
 }
 
+void SampleFile::RemoveUnused() const {
+  std::error_code ignored;
+  const bool isUnused = file_ && startsAnew_;
+  if (isUnused && std::filesystem::file_size(settings.workingDir + name_, ignored) == 0) {
+    RemoveFile(name_);
+  }
+}
+
 Status SampleFile::Close() {
+  RemoveUnused();
   const Status status = !file_ || SafeFclose(file_) == 0 ? NO_ERROR : Report();
   name_.clear();
   return status;

@@ -7,10 +7,11 @@
 
 namespace kestrel {
 
-// Empties the file, or makes a new one, and keeps it to this process until it is closed: results of
+// Opens the file, or makes a new one, and keeps it to this process until it is closed: results of
 // two runs would mix. None after a message.
 File OpenOwnFile(const std::string& name);
-bool IsOfOtherProcess(const std::string& name);  // which is writing to it
+bool IsOfOtherProcess(const std::string& name);           // which is writing to it
+Status Empty(const File& file, const std::string& name);  // ERROR after a message
 
 // An output file that grows during a run. It holds whole texts at any time: when the disk is full,
 // and when the program is killed.
@@ -19,9 +20,12 @@ class SampleFile {
   SampleFile() = default;
   // Goes on at the end of the file. `closing` always stands last: the next text takes its place.
   SampleFile(File file, std::string name, std::string closing = "");
+  // A new file that never got a text doesn't stay.
+  ~SampleFile() { RemoveUnused(); }
+  SampleFile(SampleFile&&) = default;
+  SampleFile& operator=(SampleFile&&) = default;
 
-  // Replaces the file, or makes a new one, once there is a text.
-  explicit SampleFile(std::string name, std::string closing = "");
+  void StartAnew();  // the next text replaces all others
 
   bool IsOpen() const { return !name_.empty(); }
   Status Write(std::string_view text);  // ERROR after a message: the file is then as before
@@ -33,12 +37,14 @@ class SampleFile {
  private:
   Status Report() const;
   void EndHere();
+  void RemoveUnused() const;
 
-  File file_;         // none before the first text of a new file
+  File file_;
   std::string name_;  // "" for a file that isn't open
   std::string closing_;
   long length_ = 0;  // without the closing text
   long marked_ = 0;  // the length at the mark
+  bool startsAnew_ = NO;
 };
 
 }  // namespace kestrel

@@ -18,7 +18,7 @@ class SampleFileTest : public common::ProgramTest {
 
 TEST_F(SampleFileTest, IsClosedAtAnyTime) {
   Write("a.t", "before\n");
-  SampleFile file(OpenTextFileA("a.t"), "a.t", "end;\n");
+  SampleFile file(OpenOwnFile("a.t"), "a.t", "end;\n");
   EXPECT_EQ(file.Write("one\n"), NO_ERROR);
   EXPECT_EQ(Read("a.t"), "before\none\nend;\n");
   EXPECT_EQ(file.Write("two\n"), NO_ERROR);
