@@ -127,10 +127,11 @@ Status CopyEarlier(std::FILE* newFile, const std::string& name, EarlierResults& 
     return ERROR;
   }
   if (name.ends_with(".mcmc")) return NO_ERROR;
-  if (hasTrees && results.numTreeSamples == 0) results.numTreeSamples = kept.number;
-  if (hasTrees && kept.number != results.numTreeSamples) {
-    return Refuse("File \"%s\" has %d trees up to generation %d, others have %d\n", name.c_str(),
-                  kept.number, results.lastGeneration, results.numTreeSamples);
+  int& number = hasTrees ? results.numTreeSamples : results.numRows;
+  if (number == 0) number = kept.number;
+  if (kept.number != number) {
+    return Refuse("File \"%s\" has %d %s up to generation %d, others have %d\n", name.c_str(),
+                  kept.number, hasTrees ? "trees" : "samples", results.lastGeneration, number);
   }
   if (results.lastSample < 0) results.lastSample = kept.last;
   if (kept.last == results.lastSample) return NO_ERROR;
@@ -247,7 +248,7 @@ Status PreparePrintFiles(RunFiles& files) {
 }
 
 Status ReusePreviousResults(RunFiles& files, EarlierResults& results) {
-  results.numTreeSamples = 0;
+  results.numRows = results.numTreeSamples = 0;
   if (!IsRoot()) return NO_ERROR;
   const std::vector<NamedFile> list = ListFiles(files);
   if (CheckNoOtherRun(list) != NO_ERROR) return ERROR;

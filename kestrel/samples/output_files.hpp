@@ -49,6 +49,7 @@ struct EarlierResults {
   int lastStep = 0;        // of a stepping-stone run, up to which its results are kept
   int lastSample = -1;     // generation of the last one that must be there, -1 for unknown
 
+  int numRows = 0;                       // samples in each parameter file
   int numTreeSamples = 0;                // in each tree file
   std::vector<KesFlt> marginalLnL;       // [run] sum over the steps
   std::vector<KesFlt> splitFrequencies;  // [topology * steps + step] how much the runs differed

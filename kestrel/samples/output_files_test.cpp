@@ -176,6 +176,12 @@ TEST_F(EarlierResultsTest, RunsMustHaveTheSameSamples) {
   EXPECT_EQ(Captured([this] { return ReusePreviousResults(files_, results_); }), ERROR);
   EXPECT_THAT(printed,
               HasSubstr("   File \"b.run2.t\" has 1 trees up to generation 100, others have 2\n"));
+
+  Write("b.run2.p", "[ID: 2]\nGen\tLnL\n10\t2\n");
+  EXPECT_EQ(Captured([this] { return ReusePreviousResults(files_, results_); }), ERROR);
+  EXPECT_THAT(
+      printed,
+      HasSubstr("   File \"b.run2.p\" has 1 samples up to generation 100, others have 2\n"));
 }
 
 TEST_F(EarlierResultsTest, NoSampleBeforeTheCheckpointMayBeMissing) {
