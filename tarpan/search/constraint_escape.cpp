@@ -7,7 +7,7 @@
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
-#include "tarpan/parsimony/regrouping.hpp"
+#include "tarpan/parsimony/scrambling.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/search/group_moves.hpp"
 #include "tarpan/search/shrunk_branches.hpp"
@@ -62,7 +62,6 @@ class Escape {
     bool improved = false;
     while (best_.entries.front().topology != memory_.deadEnd) {
       memory_.deadEnd = best_.entries.front().topology;
-      memory_.knownTrees.insert(memory_.deadEnd);
       improved |= FindNext();
     }
     return improved;
@@ -85,33 +84,43 @@ class Escape {
     ListMovedGroups(tr_, moved);
     for (int rank = 1; rank <= moved.count(); ++rank) {
       recallBestTree(moved, rank, tr_);
-      if (IsNew(moved.entries[rank - 1].topology) && SearchOn()) return true;
+      if (IsWorthSearching(moved.entries[rank - 1].topology) && SearchOn()) return true;
     }
     return false;
   }
 
-  // Half of them have parts in common with the best tree. Even if they all lead to that one, the
-  // next can still lead to a better tree.
+  // Searches again from trees that are more or less like the best one, and from others that have
+  // nothing in common with it. Most lead to the same few trees, and the best can be one that only
+  // one in a hundred leads to. Where nearly all lead back, there is hardly a better one.
   bool TryOtherStarts() {
     constexpr double kMostLoss = 20.0;  // hardly any search makes up for more
+    constexpr double kSameScore = 0.1;
     // With many taxa, each takes long.
-    const int tries = std::clamp(800 / tr_.ntips, 10, 40);
-    for (int i = 0; i < tries; ++i) {
+    const int tries = std::clamp(240'000 / (tr_.ntips * tr_.ntips), 10, 200);
+    const int mostReturns = (tries + 7) / 8;
+    for (int i = 0, returns = 0; i < tries && returns < mostReturns; ++i) {
       recallBestTree(best_, 1, tr_);
-      if (i % 2 == 0) {
+      const double wanted = tr_.likelihood;
+      const bool isScrambled = i % 2 != 0;
+      if (isScrambled) {
         ScrambleTree(tr_, memory_.random);
-      } else if (!RegroupTree(tr_, memory_.random)) {
-        continue;
+      } else {
+        MoveAtRandom(tr_, 1 + static_cast<int>(memory_.random() % tr_.ntips), memory_.random);
       }
       FitFromDefaultLengths(tr_);
       MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
-      if (tr_.likelihood < best_.entries.front().tree.likelihood - kMostLoss) continue;
-      if (IsNew(HashOfTopology(tr_)) && SearchOn()) return true;
+      if (tr_.likelihood < wanted - kMostLoss) continue;
+      if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
+      if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
     }
     return false;
   }
 
-  bool IsNew(std::uint64_t topology) { return memory_.knownTrees.insert(topology).second; }
+  // Other lengths can lead to another tree from there.
+  bool IsWorthSearching(std::uint64_t topology) {
+    constexpr int kMostVisits = 3;
+    return topology != memory_.deadEnd && ++memory_.visits[topology] <= kMostVisits;
+  }
 
   // Sweeps from the tree in `tr_` as long as that can lead to a better tree than the best. Returns
   // whether it does.
@@ -123,7 +132,7 @@ class Escape {
       double before = sweeps.Best().tree.likelihood;
       while (sweeps.Run(1, isThorough ? adef_.rearrangementStep : adef_.bestRearrangement)) {
         const bestTreeList::Entry& reached = sweeps.Best();
-        if (!IsNew(reached.topology)) return false;
+        if (!IsWorthSearching(reached.topology)) return false;
         // A sweep hardly ever brings more than the one before it.
         if (2.0 * reached.tree.likelihood - before < wanted) break;
         before = reached.tree.likelihood;

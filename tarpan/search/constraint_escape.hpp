@@ -2,7 +2,7 @@
 
 #include <cstdint>
 #include <random>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "tarpan/records/settings.hpp"
 #include "tarpan/search/best_trees.hpp"
@@ -12,8 +12,8 @@ namespace tarpan {
 // What a search under one model knows about ways out.
 struct EscapeMemory {
   std::mt19937 random;
-  std::unordered_set<std::uint64_t> knownTrees;  // their hashes: no need to search there again
-  std::uint64_t deadEnd = 0;                     // the tree from where there was no way out
+  std::unordered_map<std::uint64_t, int> visits;  // of trees, by their hashes
+  std::uint64_t deadEnd = 0;                      // the tree from where there was no way out
 };
 
 // Where a constraint contradicts the data, a search can end at a tree from where no series of

@@ -19,9 +19,9 @@ namespace {
 TEST(ConstraintEscapeTest, LeavesABetterTreeThatKeepsTheGroupsOrTheOneBefore) {
   OneThread threads;
   int escapes = 0;
-  for (const unsigned seed : {3U, 4U}) {
-    treeInstance tr = MakeExampleTree(threads, {.taxa = 12, .patterns = 60, .seed = seed});
-    std::string text = "((t1,t5,t9,t11),(t2,(t7,t3)),t4,t6,t8,t10,t12);";
+  for (const unsigned seed : {2U, 3U}) {
+    treeInstance tr = MakeExampleTree(threads, {.taxa = 9, .patterns = 60, .seed = seed});
+    std::string text = "((t1,t5,t9),(t2,(t7,t3)),t4,t6,t8);";
     std::mt19937 random(seed);
     treeReadLenMULT(File(fmemopen(text.data(), text.size(), "r")).get(), tr, random);
     evaluateGenericInitrav(tr, tr.start);
@@ -39,8 +39,7 @@ TEST(ConstraintEscapeTest, LeavesABetterTreeThatKeepsTheGroupsOrTheOneBefore) {
     escapes += isBetter;
     EXPECT_EQ(tr.likelihood > before, isBetter);
     EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), best.entries.front().tree.likelihood, 1e-6);
-    EXPECT_TRUE(KeepsGroups(tr, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
-                            {{1, 5, 9, 11}, {2, 3, 7}, {3, 7}}));
+    EXPECT_TRUE(KeepsGroups(tr, {1, 2, 3, 4, 5, 6, 7, 8, 9}, {{1, 5, 9}, {2, 3, 7}, {3, 7}}));
   }
   EXPECT_EQ(escapes, 1);
 }

@@ -1,9 +1,7 @@
-#include "tarpan/parsimony/regrouping.hpp"
+#include "tarpan/parsimony/scrambling.hpp"
 
 #include <algorithm>
-#include <cstddef>
 #include <cstdint>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -16,39 +14,6 @@
 
 namespace tarpan {
 namespace {
-
-// Notes in a column which constrained taxa lie behind p.
-void FillColumn(const treeInstance& tr, nodeptr p, int column, PackedBlock& block) {
-  std::vector<std::uint8_t> isBehind(tr.nodep.size());
-  markNodesInTree(p, tr, isBehind);
-  for (int taxon = 1; taxon <= tr.mxtips; ++taxon) {
-    if (tr.constraintGroup[taxon] < 0) continue;
-    std::uint64_t* const states = block.Set(tr.nodep[taxon]) + column / 64;
-    states[isBehind[taxon] ? 0 : kBlockWords] &= ~(std::uint64_t{1} << column % 64);
-  }
-}
-
-// A column of two states for each group. The other taxa allow both, and so do all of them in the
-// columns that are left over.
-std::vector<PackedBlock> PackGroups(const treeInstance& tr) {
-  const std::vector<TaxaHash> taxa = ConstrainedTaxa(tr);
-  std::unordered_set<TaxaHash> waiting = tr.groupSplits;
-  std::vector<PackedBlock> blocks;
-  int column = kBlockColumns;
-  for (const nodeptr p : markBranches(tr.start->back, tr.mxtips)) {
-    if (waiting.erase(taxa[p - tr.storage.nodes.data()]) == 0) continue;
-    waiting.erase(taxa[p->back - tr.storage.nodes.data()]);
-    if (column == kBlockColumns) {
-      column = 0;
-      PackedBlock& block = blocks.emplace_back(tr, 2, 1);
-      for (int taxon = 1; taxon <= tr.mxtips; ++taxon) {
-        std::fill_n(block.Set(tr.nodep[taxon]), block.SetWords(), ~std::uint64_t{0});
-      }
-    }
-    FillColumn(tr, p, column++, blocks.back());
-  }
-  return blocks;
-}
 
 // Leaves out one column in two, four or eight.
 std::vector<PackedBlock> PackSomeColumns(treeInstance& tr, std::mt19937& random) {
@@ -98,34 +63,16 @@ void MoveAtRandom(treeInstance& tr, std::mt19937& random) {
 
 }  // namespace
 
-void ScrambleTree(treeInstance& tr, std::mt19937& random) {
-  constexpr int kMovesPerTaxon = 3;
-  for (int i = 0; i < kMovesPerTaxon * tr.ntips; ++i) MoveAtRandom(tr, random);
-  std::vector<PackedBlock> blocks = compressDNA(tr, determineUninformativeSites(tr));
-  ComputeAllSets(tr, blocks);
-  MoveSubtrees(tr, blocks);
+void MoveAtRandom(treeInstance& tr, int moves, std::mt19937& random) {
+  for (int i = 0; i < moves; ++i) MoveAtRandom(tr, random);
 }
 
-bool RegroupTree(treeInstance& tr, std::mt19937& random) {
-  constexpr int kLargestWeight = 1 << 20;
-  std::vector<PackedBlock> groups = PackGroups(tr);
-  const auto groupCount = static_cast<std::int64_t>(tr.groupSplits.size() / 2);
+void ScrambleTree(treeInstance& tr, std::mt19937& random) {
+  constexpr int kMovesPerTaxon = 3;
+  MoveAtRandom(tr, kMovesPerTaxon * tr.ntips, random);
   std::vector<PackedBlock> blocks = PackSomeColumns(tr, random);
-  const std::size_t dataBlocks = blocks.size();
-  blocks.insert(blocks.end(), groups.begin(), groups.end());
-
-  // The groups weigh more and more against the data, until each needs only one change.
-  auto constraint = std::exchange(tr.groupSplits, {});
-  bool isWhole = false;
-  for (int weight = 1; !isWhole && weight <= kLargestWeight; weight *= 2) {
-    for (std::size_t i = dataBlocks; i < blocks.size(); ++i) blocks[i].weight = weight;
-    ComputeAllSets(tr, blocks);
-    MoveSubtrees(tr, blocks);
-    ComputeAllSets(tr, groups);
-    isWhole = evaluateParsimony(tr, groups) == groupCount;
-  }
-  tr.groupSplits = std::move(constraint);
-  return isWhole;
+  ComputeAllSets(tr, blocks);
+  MoveSubtrees(tr, blocks);
 }
 
 }  // namespace tarpan
