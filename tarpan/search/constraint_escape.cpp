@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
+#include "tarpan/optimise/fit_position.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/scrambling.hpp"
@@ -12,6 +13,7 @@
 #include "tarpan/search/group_moves.hpp"
 #include "tarpan/search/shrunk_branches.hpp"
 #include "tarpan/search/sweep_series.hpp"
+#include "tarpan/start/model_fit.hpp"
 #include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/tree_walks.hpp"
@@ -52,6 +54,8 @@ bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
   return false;
 }
 
+constexpr double kMostLossOfRival = 3.0;
+
 class Escape {
  public:
   Escape(treeInstance& tr, const analysisDef& adef, bestTreeList& best, EscapeMemory& memory)
@@ -74,7 +78,8 @@ class Escape {
     recallBestTree(best_, 1, tr_);
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
     if (isSmall && TryInterchanges(tr_, best_)) return true;
-    return TryMovedGroups() || TryOtherStarts();
+    resetBestTree(rivals_);
+    return TryMovedGroups() || TryOtherStarts() || FitRivals();
   }
 
   bool TryMovedGroups() {
@@ -111,8 +116,37 @@ class Escape {
       MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
       if (tr_.likelihood < wanted - kMostLoss) continue;
       if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
+      if (tr_.likelihood > wanted - kMostLossOfRival) saveBestTree(rivals_, tr_);
       if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
     }
+    return false;
+  }
+
+  // The model is the one that suits the best tree. With few columns, another tree can be better
+  // under its own.
+  bool FitRivals() {
+    constexpr double kEpsilon = 0.1, kLeastGain = 0.05;
+    if (tr_.rateHetModel == CAT || adef_.useBinaryModelFile) return false;
+    recallBestTree(best_, 1, tr_);
+    FitModel(tr_, adef_, false, false, kEpsilon);
+    const double wanted = tr_.likelihood + kLeastGain;
+    const FitPosition fit(tr_);
+    bestTreeList best(1);
+    saveBestTree(best, tr_);
+    for (int rank = 1; rank <= rivals_.count(); ++rank) {
+      if (rivals_.entries[rank - 1].topology == memory_.deadEnd) continue;
+      recallBestTree(rivals_, rank, tr_);
+      FitModel(tr_, adef_, false, false, kEpsilon);
+      if (tr_.likelihood > wanted) {
+        resetBestTree(best_);
+        saveBestTree(best_, tr_);
+        memory_.visits.clear();
+        return true;
+      }
+      RecallTopology(best.entries.front().tree, tr_);
+      fit.Restore(tr_);
+    }
+    best_ = best;
     return false;
   }
 
@@ -146,6 +180,7 @@ class Escape {
   const analysisDef& adef_;
   bestTreeList& best_;
   EscapeMemory& memory_;
+  bestTreeList rivals_{10};  // where searches from other starts have ended
 };
 
 }  // namespace

@@ -1,15 +1,17 @@
 #include "tarpan/search/constraint_escape.hpp"
 
+#include <cstdint>
 #include <string>
 
 #include <gtest/gtest.h>
 
 #include "tarpan/base/files.hpp"
 #include "tarpan/likelihood/evaluation.hpp"
-#include "tarpan/optimise/smoothing.hpp"
+#include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/search/sweep_series.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/trees/grouping_reader.hpp"
+#include "tarpan/trees/taxa_hash.hpp"
 #include "tarpan/trees/testing/test_tree.hpp"
 
 namespace tarpan {
@@ -24,9 +26,8 @@ TEST(ConstraintEscapeTest, LeavesABetterTreeThatKeepsTheGroupsOrTheOneBefore) {
     std::string text = "((t1,t5,t9),(t2,(t7,t3)),t4,t6,t8);";
     std::mt19937 random(seed);
     treeReadLenMULT(File(fmemopen(text.data(), text.size(), "r")).get(), tr, random);
-    evaluateGenericInitrav(tr, tr.start);
-    treeEvaluate(tr, 1.0);
     analysisDef adef;
+    modOpt(tr, adef, true, false, kCoarseFit);
     SweepSeries sweeps(tr, adef, 20);
     while (sweeps.Run(1, adef.bestRearrangement)) {
     }
@@ -34,10 +35,12 @@ TEST(ConstraintEscapeTest, LeavesABetterTreeThatKeepsTheGroupsOrTheOneBefore) {
     bestTreeList best(1);
     saveBestTree(best, tr);
     const double before = tr.likelihood;
+    const std::uint64_t topology = HashOfTopology(tr);
     EscapeMemory memory;
     const bool isBetter = EscapeConstraint(tr, adef, best, memory);
     escapes += isBetter;
-    EXPECT_EQ(tr.likelihood > before, isBetter);
+    EXPECT_GE(tr.likelihood, before);
+    EXPECT_EQ(HashOfTopology(tr) != topology, isBetter);
     EXPECT_NEAR(evaluateGenericInitrav(tr, tr.start), best.entries.front().tree.likelihood, 1e-6);
     EXPECT_TRUE(KeepsGroups(tr, {1, 2, 3, 4, 5, 6, 7, 8, 9}, {{1, 5, 9}, {2, 3, 7}, {3, 7}}));
   }
