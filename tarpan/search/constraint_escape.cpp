@@ -101,7 +101,7 @@ class Escape {
     constexpr double kMostLoss = 20.0;  // hardly any search makes up for more
     constexpr double kSameScore = 0.1;
     // With many taxa, each takes long.
-    const int tries = std::clamp(240'000 / (tr_.ntips * tr_.ntips), 10, 200);
+    const int tries = std::clamp(240'000 / tr_.ntips / tr_.ntips, 10, 200);
     const int mostReturns = (tries + 7) / 8;
     for (int i = 0, returns = 0; i < tries && returns < mostReturns; ++i) {
       recallBestTree(best_, 1, tr_);
