@@ -54,7 +54,8 @@ bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
   return false;
 }
 
-constexpr double kMostLossOfRival = 3.0;
+// With more taxa, so many fits take long and hardly ever help.
+bool HasFewTaxa(const treeInstance& tr) { return tr.ntips <= 20; }
 
 class Escape {
  public:
@@ -73,11 +74,9 @@ class Escape {
 
  private:
   bool FindNext() {
-    constexpr int kFewTaxa = 20;  // with more of them, so many fits take long and hardly ever help
-    const bool isSmall = tr_.ntips <= kFewTaxa;
     recallBestTree(best_, 1, tr_);
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
-    if (isSmall && TryInterchanges(tr_, best_)) return true;
+    if (HasFewTaxa(tr_) && TryInterchanges(tr_, best_)) return true;
     resetBestTree(rivals_);
     return TryMovedGroups() || TryOtherStarts() || FitRivals();
   }
@@ -98,7 +97,10 @@ class Escape {
   // nothing in common with it. Most lead to the same few trees, and the best can be one that only
   // one in a hundred leads to. Where nearly all lead back, there is hardly a better one.
   bool TryOtherStarts() {
-    constexpr double kMostLoss = 20.0;  // hardly any search makes up for more
+    // Hardly any search makes up for more. But a tree that needs very long branches can look much
+    // worse than it is until the model is fitted to it.
+    const double mostLoss = HasFewTaxa(tr_) ? 60.0 : 20.0;
+    const double mostLossOfRival = HasFewTaxa(tr_) ? 40.0 : 3.0;
     constexpr double kSameScore = 0.1;
     // With many taxa, each takes long.
     const int tries = std::clamp(240'000 / tr_.ntips / tr_.ntips, 10, 200);
@@ -114,9 +116,9 @@ class Escape {
       }
       FitFromDefaultLengths(tr_);
       MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
-      if (tr_.likelihood < wanted - kMostLoss) continue;
+      if (tr_.likelihood < wanted - mostLoss) continue;
       if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
-      if (tr_.likelihood > wanted - kMostLossOfRival) saveBestTree(rivals_, tr_);
+      if (tr_.likelihood > wanted - mostLossOfRival) saveBestTree(rivals_, tr_);
       if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
     }
     return false;
@@ -180,7 +182,7 @@ class Escape {
   const analysisDef& adef_;
   bestTreeList& best_;
   EscapeMemory& memory_;
-  bestTreeList rivals_{10};  // where searches from other starts have ended
+  bestTreeList rivals_{HasFewTaxa(tr_) ? 30 : 10};  // where searches from other starts have ended
 };
 
 }  // namespace
