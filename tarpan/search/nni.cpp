@@ -8,6 +8,7 @@
 #include "tarpan/likelihood/updates.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/node_links.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/group_constraint.hpp"
 
 namespace tarpan {
@@ -115,6 +116,16 @@ int encapsulateNNIs(treeInstance& tr) {
     noteTaxa();
   });
   return interchanges;
+}
+
+bool Interchange(treeInstance& tr, bestTreeList& best) {
+  recallBestTree(best, 1, tr);
+  const double before = tr.likelihood;
+  encapsulateNNIs(tr);
+  treeEvaluate(tr, 0.25);
+  if (tr.likelihood - before <= kSmallestGain) return false;
+  saveBestTree(best, tr);
+  return true;
 }
 
 void CompareNNIs(

@@ -4,7 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "tarpan/records/tree_records.hpp"
+#include "tarpan/search/best_trees.hpp"
 
 namespace tarpan {
 
@@ -12,6 +12,10 @@ namespace tarpan {
 // around each can be joined in three ways; the best one stays. Returns how often that was another
 // one than before. `likelihood` is out of date then.
 int encapsulateNNIs(treeInstance& tr);
+
+// A better tree can hide behind the lengths of branches that moving a subtree doesn't fit.
+// Interchanges of neighbours fit more of them. Returns whether they have made the best tree better.
+bool Interchange(treeInstance& tr, bestTreeList& best);
 
 // The three ways around one branch, the present one first. All their branches are fitted.
 struct BranchAlternatives {

@@ -7,6 +7,8 @@
 
 namespace tarpan {
 
+inline constexpr double kSmallestGain = 0.01;  // less doesn't make a search go on
+
 // How far a search goes for gains that are unlikely.
 struct SearchEffort {
   // Whether the cycles begin with a tree whose neighbours were interchanged. Each of them adopts

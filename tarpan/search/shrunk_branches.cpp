@@ -9,7 +9,7 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/search/saved_trees.hpp"
-#include "tarpan/search/spr_sweep.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {

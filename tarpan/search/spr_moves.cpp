@@ -15,6 +15,7 @@
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/group_constraint.hpp"
+#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -309,6 +310,11 @@ std::array<double, 3> SplitWays(double qr, double qs, double rs) {
   if (half - qs > longest) return {qr, longest, rs};
   if (half - qr > longest) return {qs, rs, longest};
   return {half - rs, half - qs, half - qr};
+}
+
+void BeginSweep(treeInstance& tr, sprState& state) {
+  nodeRectifier(tr);
+  state.moveBaseLH = state.bestMoveLH = tr.likelihood;
 }
 
 std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p) {

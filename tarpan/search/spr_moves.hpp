@@ -65,6 +65,9 @@ inline double WideCutoff(const treeInstance& tr) {
   return HasFreeMoves(tr) ? tr.likelihood / -1000.0 : std::numeric_limits<double>::infinity();
 }
 
+// To be called before a series of moves: those that count beat the tree as it is.
+void BeginSweep(treeInstance& tr, sprState& state);
+
 // Prunes p. Returns the fitted values of the branch that closes the gap.
 std::vector<double> removeNodeBIG(treeInstance& tr, nodeptr p);
 

@@ -7,14 +7,11 @@
 #include <utility>
 #include <vector>
 
-#include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
-#include "tarpan/search/nni.hpp"
 #include "tarpan/search/search_effort.hpp"
 #include "tarpan/trees/random_tree.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
-#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -48,11 +45,6 @@ std::vector<int> BranchOrder(treeInstance& tr, const analysisDef& adef) {
   if (adef.fixedStartTreeRuns) order = makePermutation(count, tr, adef);
   order.erase(order.begin());
   return order;
-}
-
-void BeginSweep(treeInstance& tr, sprState& state) {
-  nodeRectifier(tr);
-  state.moveBaseLH = state.bestMoveLH = tr.likelihood;
 }
 
 void SetCutoff(const treeInstance& tr, sprState& state) {
@@ -141,51 +133,6 @@ class ThoroughSweep {
   std::vector<TaxaHash> taxa_;  // behind each record
 };
 
-// The branches that aren't as they were in a fitted tree.
-MovingBranches FindChanges(const treeInstance& tr, const savedTopology& fitted) {
-  MovingBranches moving(tr, false);
-  const double* z = fitted.z.data();
-  for (std::size_t i = 0; i < fitted.links.size(); i += 2, z += tr.numBranches) {
-    const nodeptr p = fitted.links[i], q = fitted.links[i + 1];
-    const bool isSame =
-        p->back == q && std::equal(z, z + tr.numBranches, p->z, [](double a, double b) {
-          return std::abs(a - b) <= kSmallestMove;
-        });
-    if (isSame) continue;
-    moving.Add(p);
-    moving.Add(q);
-  }
-  return moving;
-}
-
-// Fits the branch lengths in a few rounds, but gives up as soon as the tree can hardly become
-// better than `wanted`.
-void SmoothCandidate(treeInstance& tr, const savedTopology& fitted, double wanted) {
-  const SearchEffort effort = ChooseEffort(tr);
-  constexpr int kRounds = 8;
-  MovingBranches moving = FindChanges(tr, fitted);
-  for (int round = 0; round < kRounds; ++round) {
-    const double before = tr.likelihood;
-    SmoothMoving(tr, moving, 1, effort.smallestMove);
-    evaluateGeneric(tr, tr.start);
-    // A single Newton step can also go too far.
-    if (tr.likelihood + effort.hope * std::abs(tr.likelihood - before) <= wanted) return;
-  }
-}
-
-// Lists the trees that reach this likelihood by one of these moves.
-template <class IsTried>
-void ListMoves(treeInstance& tr, sprState& state, int hi, double least, bestTreeList& list,
-               const IsTried& isTried) {
-  hi = std::min(hi, tr.ntips - 3);
-  state.leastUsefulLH = least;
-  state.usefulTrees = &list;
-  for (int i = 1; i <= 2 * tr.mxtips - 2; ++i) {
-    if (isTried(tr.nodep[i])) rearrangeBIG(tr, state, tr.nodep[i], 1, hi);
-  }
-  state.usefulTrees = nullptr;
-}
-
 }  // namespace
 
 void treeOptimizeRapid(treeInstance& tr, sprState& state, int lo, int hi, const analysisDef& adef,
@@ -224,75 +171,6 @@ void MakeFastMoves(treeInstance& tr, int hi, const analysisDef& adef) {
     for (const int i : BranchOrder(tr, adef)) Improve(tr, state, tr.nodep[i], 1, hi);
     treeEvaluate(tr, 0.25);
   } while (tr.likelihood - before > kLeastGain);
-}
-
-void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list) {
-  resetBestTree(list);
-  BeginSweep(tr, state);
-  ListMoves(tr, state, hi, tr.likelihood - loss, list, [](nodeptr) { return true; });
-}
-
-void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
-                       bestTreeList& list) {
-  constexpr double kMostLoss = 2.5, kSmallLoss = 0.5;
-  std::vector<std::uint8_t> hasChanged(tr.nodep.size());
-  for (std::size_t i = 0; i < other.links.size(); i += 2) {
-    const nodeptr p = other.links[i], q = other.links[i + 1];
-    if (p->back != q) hasChanged[p->number] = hasChanged[q->number] = 1;
-  }
-  MovingBranches moving = FindChanges(tr, other);
-  // Only where little is missing are more rounds worth their time.
-  for (const double loss : {kMostLoss, kSmallLoss, kSmallLoss, 0.0}) {
-    SmoothMoving(tr, moving, 1);
-    evaluateGeneric(tr, tr.start);
-    if (tr.likelihood < other.likelihood - loss) break;
-  }
-  if (tr.likelihood < other.likelihood - kMostLoss) return;
-  const double better = other.likelihood + kSmallestGain;
-  if (tr.likelihood > better) saveBestTree(list, tr);
-  BeginSweep(tr, state);
-  ListMoves(tr, state, hi, better, list,
-            [&](nodeptr p) { return hasChanged[p->number] || hasChanged[p->back->number]; });
-}
-
-void FitBestTree(treeInstance& tr, bestTreeList& best) {
-  recallBestTree(best, 1, tr);
-  treeEvaluate(tr, 1.0);
-  // The lengths can also end at a worse place. From there a search would find the same tree again
-  // and again.
-  if (tr.likelihood < best.entries.front().tree.likelihood) recallBestTree(best, 1, tr);
-  saveBestTree(best, tr);
-}
-
-bool AdoptCandidates(treeInstance& tr, const bestTreeList& candidates, double previous,
-                     bestTreeList& best, bestTreeList* rivals) {
-  constexpr double kNearlyAsGood = 0.5;
-  const double hope = ChooseEffort(tr).hope;
-  const savedTopology fitted = best.entries.front().tree;
-  double highest = previous;
-  double largestGain = 0.0;
-  for (int rank = 1; rank <= candidates.count(); ++rank) {
-    const double before = candidates.entries[rank - 1].tree.likelihood;
-    if (rank > 3 && before + hope * largestGain <= highest) break;  // nor will the worse ones
-    (rank == 1 ? recallBestTree : recallSimilarTree)(candidates, rank, tr);
-    SmoothCandidate(tr, fitted, highest);
-    largestGain = std::max(largestGain, tr.likelihood - before);
-    if (rivals != nullptr && tr.likelihood > highest - kNearlyAsGood) saveBestTree(*rivals, tr);
-    if (tr.likelihood <= highest || tr.likelihood - previous <= kSmallestGain) continue;
-    highest = tr.likelihood;
-    saveBestTree(best, tr);
-  }
-  return highest > previous;
-}
-
-bool Interchange(treeInstance& tr, bestTreeList& best) {
-  recallBestTree(best, 1, tr);
-  const double before = tr.likelihood;
-  encapsulateNNIs(tr);
-  treeEvaluate(tr, 0.25);
-  if (tr.likelihood - before <= kSmallestGain) return false;
-  saveBestTree(best, tr);
-  return true;
 }
 
 int determineRearrangementSetting(treeInstance& tr, sprState& state, const analysisDef& adef,

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "tarpan/search/candidate_fits.hpp"
+#include "tarpan/search/nni.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/search/spr_sweep.hpp"
 
 namespace tarpan {

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "tarpan/search/spr_moves.hpp"
+
+namespace tarpan {
+
+// Collects the trees that one move of up to `hi` nodes makes and that are at most `loss` worse.
+void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list);
+
+// For a tree that differs from the fitted `other` in a few places: adds to `list` what beats the
+// other, be it this tree or one that a further move makes there, of up to `hi` nodes.
+void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
+                       bestTreeList& list);
+
+}  // namespace tarpan
