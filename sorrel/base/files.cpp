@@ -6,6 +6,7 @@
 #include <fstream>
 #include <utility>
 
+#include "common/byte_order_mark.hpp"
 #include "common/format.hpp"
 #include "common/save_file.hpp"
 #include "sorrel/base/console.hpp"
@@ -52,11 +53,9 @@ FileStream Openfile(std::string& name, Open_Mode mode) {
   }
   for (;;) {
     FileStream stream(std::fopen(name.c_str(), "r"));
+    if (stream) common::SkipByteOrderMark(stream.get());
     // A folder opens as well, but its first character can't be read.
-    if (stream && std::ungetc(std::fgetc(stream.get()), stream.get()) == EOF &&
-        std::ferror(stream.get()) != 0) {
-      stream.reset();
-    }
+    if (stream && std::ferror(stream.get()) != 0) stream.reset();
     if (stream) return stream;
     Sorrel_Printf("\n. Can't open file '%s', enter a new name : ", name.c_str());
     name = Getstring_Stdin();

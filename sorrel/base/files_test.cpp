@@ -33,6 +33,14 @@ TEST_F(FilesTest, RefusesAnOutputFileThatCannotBeWritten) {
   EXPECT_THROW(Sorrel_Fprintf(full.get(), "%s", "text"), RunEnd);
 }
 
+TEST_F(FilesTest, ReadsBehindAByteOrderMark) {
+  Write("in.phy",
+        "\xEF\xBB\xBF"
+        "3 4");
+  std::string name = Path("in.phy");
+  EXPECT_EQ(std::fgetc(Openfile(name, kOpenToRead).get()), '3');
+}
+
 TEST_F(FilesTest, ReplacesAFileOnceThereIsSomethingToWrite) {
   const std::string name = (Folder() / "out.txt").string();
   const auto open = [&](Open_Mode mode) { return OutputFile(name, mode); };
