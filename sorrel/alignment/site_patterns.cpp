@@ -1,6 +1,7 @@
 #include "sorrel/alignment/site_patterns.hpp"
 
 #include <algorithm>
+#include <bit>
 #include <numeric>
 #include <string_view>
 #include <unordered_map>
@@ -11,20 +12,20 @@
 namespace sorrel {
 namespace {
 
-// The state that all characters of a column can share, or -1.
-int InvariantState(std::string_view column, Alphabet_Code alphabet) {
+// The states that all characters of a column can share, one bit each.
+std::int32_t SharedStates(std::string_view column, Alphabet_Code alphabet) {
   std::string distinct;
-  int state = -1;
   for (const char character : column) {
-    if (state < 0) state = Assign_State(character, alphabet);
     if (distinct.find(character) == std::string::npos) distinct += character;
   }
+  std::int32_t states = -1;
   for (const char first : distinct) {
     for (const char second : distinct) {
-      if (!Are_Compatible(first, second, alphabet)) return -1;
+      if (!Are_Compatible(first, second, alphabet)) return 0;
     }
+    states &= StatesOfCode(Assign_State_With_Ambiguity(first, alphabet), alphabet);
   }
-  return state;
+  return states;
 }
 
 bool HasAmbiguity(std::string_view column, Alphabet_Code alphabet) {
@@ -53,7 +54,7 @@ class PatternTable {
     for (std::size_t taxon = 0; taxon < column.size(); ++taxon) {
       data_.seqs[taxon].state += column[taxon];
     }
-    data_.invar.push_back(InvariantState(column, alphabet_));
+    data_.invar.push_back(SharedStates(column, alphabet_));
     data_.wght.push_back(0);
     ++data_.n_patterns;
   }
@@ -129,7 +130,7 @@ std::unique_ptr<Compressed_Align> Make_Cseq(int n_patterns, int init_len,
     data->seqs.push_back({name, std::string(n_patterns, 'X'), {}});
     data->seqs.back().is_ambigu.resize(n_patterns);
   }
-  data->invar.assign(n_patterns, -1);
+  data->invar.resize(n_patterns);
   data->wght.resize(n_patterns);
   data->ambigu.resize(n_patterns);
   return data;
@@ -161,7 +162,8 @@ std::unique_ptr<Compressed_Align> Compact_Seq(const std::vector<Seq_Record>& seq
 
   int invariant = 0;
   for (int pattern = 0; pattern < data->n_patterns; ++pattern) {
-    if (data->invar[pattern] >= 0) invariant += data->wght[pattern];
+    const auto states = static_cast<std::uint32_t>(data->invar[pattern]);
+    if (std::has_single_bit(states)) invariant += data->wght[pattern];
   }
   data->obs_pinvar = static_cast<double>(invariant) / data->init_len;
   if (!options.quiet) {
@@ -191,9 +193,17 @@ void Get_Base_Freqs(Compressed_Align& data) {
   EstimateFrequencies(data, kNucleotides, "ACGTUMRWSYKBDHV-?NOX");
 }
 
-// 'B' says too little to count for one of its two amino acids.
+// 'B' and 'N' can be in the same pattern, so they have to count alike.
 void Get_AA_Freqs(Compressed_Align& data) {
-  EstimateFrequencies(data, kAminoAcids, "ARNDCQEGHILKMFPSTWYVZ-?X");
+  EstimateFrequencies(data, kAminoAcids, "ARNDCQEGHILKMFPSTWYVBZ-?X");
+}
+
+double InvariableShare(const Compressed_Align& data, int pattern, std::span<const double> freqs) {
+  double share = 0.0;
+  for (auto rest = static_cast<std::uint32_t>(data.invar[pattern]); rest != 0; rest &= rest - 1) {
+    share += freqs[std::countr_zero(rest)];
+  }
+  return share;
 }
 
 void Order_Tree_CSeq(const std::vector<std::string>& tipNames, Compressed_Align& data) {

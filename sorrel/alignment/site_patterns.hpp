@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,9 @@ void Check_Ambiguities(Compressed_Align& data, Alphabet_Code alphabet);
 // Estimate the frequencies of the states from the weighted patterns.
 void Get_Base_Freqs(Compressed_Align& data);
 void Get_AA_Freqs(Compressed_Align& data);
+
+// The probability of a pattern at an invariable site.
+double InvariableShare(const Compressed_Align& data, int pattern, std::span<const double> freqs);
 
 // Puts the sequences in the order of `tipNames`, which must name the same taxa.
 void Order_Tree_CSeq(const std::vector<std::string>& tipNames, Compressed_Align& data);

@@ -30,16 +30,17 @@ TEST_F(SitePatternsTest, CountEqualSitesInTheOrderOfTheFirst) {
   EXPECT_EQ(data->wght, (std::vector<int>{3, 1, 1}));
   EXPECT_EQ(data->site_to_pattern, (std::vector<int>{0, 0, 1, 0, 2}));
   EXPECT_EQ(data->seqs[2].state, "ACG");
-  EXPECT_EQ(data->invar, (std::vector<int>{0, 1, -1}));
+  EXPECT_EQ(data->invar, (std::vector<int>{0b1, 0b10, 0}));
   EXPECT_DOUBLE_EQ(data->obs_pinvar, 0.8);
 }
 
-TEST_F(SitePatternsTest, CallAColumnInvariantWhenAllTaxaCanShareAState) {
-  //                              A R A  R A A  X X X  A M R  M R S
+TEST_F(SitePatternsTest, KnowTheStatesThatAllTaxaCanShare) {
+  //                          A R A  R A A  X X X  A M R  M R S
   const auto data = Compress({"ARXAM", "RAXMR", "AAXRS"});
-  EXPECT_EQ(data->invar, (std::vector<int>{0, 0, -1, 0, -1}));
+  EXPECT_EQ(data->invar, (std::vector<int>{0b1, 0b1, 0b1111, 0b1, 0}));
+  EXPECT_DOUBLE_EQ(data->obs_pinvar, 0.6);
   options->model->alphabet = kAminoAcids;
-  EXPECT_EQ(Compress({"NQ", "BZ", "NZ"})->invar, (std::vector<int>{2, 5}));
+  EXPECT_EQ(Compress({"NQ", "BZ", "NZ"})->invar, (std::vector<int>{1 << 2, 1 << 5}));
 }
 
 TEST_F(SitePatternsTest, LeaveOutColumnsWithGapsWhenAsked) {
@@ -56,6 +57,10 @@ TEST_F(SitePatternsTest, ShareAmbiguousCharactersOutAmongTheirStates) {
   EXPECT_NEAR(data->base_freqs[0], 1.0 - 0.75 / 256.0, 1e-12);
   EXPECT_NEAR(data->base_freqs[3], 0.25 / 256.0, 1e-12);
   EXPECT_NEAR(Compress({"RRRA"})->base_freqs[2], 0.5 * std::pow(0.75, 8), 1e-12);
+  options->model->alphabet = kAminoAcids;
+  for (const char* const row : {"BNA", "NBA"}) {  // one pattern, named after its first column
+    EXPECT_NEAR(Compress({row})->base_freqs[2], 2.0 / 3.0, 1e-12);
+  }
 }
 
 TEST_F(SitePatternsTest, FollowTheOrderOfTheTips) {

@@ -62,11 +62,13 @@ ExpectedHistory::ExpectedHistory(Phylo_Tree& tree)
   std::vector<double> siteWeights;
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
     const double weight = tree.weights[pattern];
-    const int state = model.invar ? tree.data->invar[pattern] : -1;
-    const double share =
-        state < 0 ? 0.0 : model.pinvar * model.freqs[state] / std::exp(tree.log_site_lk[pattern]);
-    if (state >= 0) invariableStates_[state] += weight * share;
-    variableSites_ += weight * (1.0 - share);
+    variableSites_ += weight;
+    for (int state = 0; model.invar && state < model.n_states; ++state) {
+      if ((tree.data->invar[pattern] >> state & 1) == 0) continue;
+      const double share = model.pinvar * model.freqs[state] / std::exp(tree.log_site_lk[pattern]);
+      invariableStates_[state] += weight * share;
+      variableSites_ -= weight * share;
+    }
     siteWeights.push_back(weight);
   }
   for (const Phylo_Edge& edge : tree.edges) AddEdge(edge, siteWeights);

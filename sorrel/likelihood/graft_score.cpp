@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "sorrel/alignment/site_patterns.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/likelihood/site_kernels.hpp"
 
@@ -41,11 +42,10 @@ double GraftScore::Evaluate() {
 void GraftScore::MixInvariableSites() {
   const Subst_Model& model = *tree_.model;
   for (int pattern = 0; pattern < tree_.n_patterns; ++pattern) {
-    const int state = tree_.data->invar[pattern];
     values_[pattern] *= 1.0 - model.pinvar;
-    if (state < 0) continue;
-    values_[pattern] =
-        values_[pattern] * std::exp(scale_[pattern]) + model.pinvar * model.freqs[state];
+    if (tree_.data->invar[pattern] == 0) continue;
+    values_[pattern] = values_[pattern] * std::exp(scale_[pattern]) +
+                       model.pinvar * InvariableShare(*tree_.data, pattern, model.freqs);
     scale_[pattern] = 0.0;
   }
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "common/format.hpp"
+#include "sorrel/alignment/site_patterns.hpp"
 #include "sorrel/base/console.hpp"
 #include "sorrel/base/files.hpp"
 #include "sorrel/likelihood/tree_likelihood.hpp"
@@ -67,8 +68,7 @@ std::string SiteLine(const Phylo_Tree& tree, int site) {
     line += Format("%-22g", mean);
   }
   if (model.invar) {
-    const int state = tree.data->invar[pattern];
-    line += Format("%-16g", state >= 0 ? model.freqs[state] : 0.0);
+    line += Format("%-16g", InvariableShare(*tree.data, pattern, model.freqs));
   }
   return line + "\n";
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "sorrel/alignment/character_states.hpp"
+#include "sorrel/alignment/site_patterns.hpp"
 #include "sorrel/base/console.hpp"
 #include "sorrel/likelihood/partial_likelihoods.hpp"
 #include "sorrel/likelihood/site_kernels.hpp"
@@ -83,9 +84,8 @@ void MakeScales(const Phylo_Edge& b, const Phylo_Tree& tree, EdgeFunction& funct
   function.factor.assign(size, 1.0);
   function.invariantFreqs.assign(size, 0.0);
   for (int pattern = 0; pattern < tree.n_patterns; ++pattern) {
-    const int state = tree.data->invar[pattern];
-    if (state < 0) continue;
-    function.invariantFreqs[pattern] = tree.model->freqs[state];
+    if (tree.data->invar[pattern] == 0) continue;
+    function.invariantFreqs[pattern] = InvariableShare(*tree.data, pattern, tree.model->freqs);
     function.factor[pattern] = std::exp(function.scale[pattern]);
     function.scale[pattern] = 0.0;
   }

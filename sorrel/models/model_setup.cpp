@@ -254,7 +254,7 @@ void Set_Model_Parameters(Subst_Model& model) {
 
 void Init_Model(Compressed_Align& data, Subst_Model& model) {
   model.n_sites = data.init_len;
-  if (!model.invar) data.invar.assign(data.n_patterns, -1);
+  if (!model.invar) data.invar.assign(data.n_patterns, 0);
   CountFrequencies(data, model);
   std::transform(model.freqs.begin(), model.freqs.end(), model.freqs_unscaled.begin(),
                  [](double frequency) { return 100.0 * frequency; });

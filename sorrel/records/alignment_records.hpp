@@ -22,7 +22,7 @@ struct Seq_Record {
 struct Compressed_Align {
   std::vector<Seq_Record> seqs;  // `state` has one character a pattern
   std::array<double, 20> base_freqs{};
-  std::vector<int> invar;            // the state that all taxa can share, or -1
+  std::vector<std::int32_t> invar;   // the states that all taxa can share, one bit each
   std::vector<int> wght;             // sites with the pattern
   std::vector<std::uint8_t> ambigu;  // some taxon's character is ambiguous; no run reads it
   double obs_pinvar = 0.0;           // share of the sites that are invariant

@@ -82,12 +82,8 @@ double InvariableShare(const Phylo_Tree& tree, int pattern) {
     for (std::size_t x = 0; x < shared.size(); ++x) shared[x] *= allowed[x];
   }
   double share = 0.0;
-  int states = 0;
-  for (std::size_t x = 0; x < shared.size(); ++x) {
-    states += shared[x] > 0.0;
-    share += shared[x] * tree.model->freqs[x];
-  }
-  return states == 1 ? share : 0.0;  // a column of gaps counts as variable
+  for (std::size_t x = 0; x < shared.size(); ++x) share += shared[x] * tree.model->freqs[x];
+  return share;
 }
 
 }  // namespace

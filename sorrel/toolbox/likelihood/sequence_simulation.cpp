@@ -27,9 +27,9 @@ void Describe(Compressed_Align& data, Alphabet_Code alphabet) {
   data.invar.clear();
   for (int site = 0; site < data.n_patterns; ++site) {
     const char first = data.seqs[0].state[site];
-    data.invar.push_back(Is_Invar(site, alphabet, data) ? Assign_State(first, alphabet) : -1);
+    data.invar.push_back(Is_Invar(site, alphabet, data) ? 1 << Assign_State(first, alphabet) : 0);
   }
-  const auto variable = std::ranges::count(data.invar, -1);
+  const auto variable = std::ranges::count(data.invar, 0);
   data.obs_pinvar = 1.0 - static_cast<double>(variable) / data.init_len;
   if (alphabet == kNucleotides) {
     Get_Base_Freqs(data);

@@ -47,7 +47,7 @@ TEST_F(EvolveTest, FollowsTheModel) {
     const char c = data->seqs[2].state[site];
     shares[letters.find(a) * 4 + letters.find(c)] += 1.0 / kSites;
     const bool same = a == c && a == data->seqs[1].state[site] && a == data->seqs[3].state[site];
-    EXPECT_EQ(data->invar[site], same ? static_cast<int>(letters.find(a)) : -1);
+    EXPECT_EQ(data->invar[site], same ? 1 << letters.find(a) : 0);
     invariant += same;
   }
   for (int i = 0; i < 16; ++i) EXPECT_NEAR(shares[i], expected[i], 0.01) << i;
