@@ -55,8 +55,9 @@ enum class SiteStorage {
 struct Sites {
   int width = 0;
   const int* weights = nullptr;
-  const int* rateCategory = nullptr;    // CAT: index into the rates
-  const int* invariantCodes = nullptr;  // GAMMA_I: the one state, or `states` and more
+  const int* rateCategory = nullptr;  // CAT: index into the rates
+  // GAMMA_I: the one state, -1 when every state fits, or `states` when none does.
+  const int* invariantCodes = nullptr;
 
   // Only protein and DNA under GAMMA have gap sites: other kernels store all.
   SiteStorage storage = SiteStorage::kAll;

@@ -54,7 +54,8 @@ class KernelTest : public testing::TestWithParam<KernelCase> {
     sites_.width = width;
     sites_.weights = draw(weights_, 4);
     sites_.rateCategory = draw(categories_, 4);
-    sites_.invariantCodes = draw(invariantCodes_, GetParam().states + 1);
+    sites_.invariantCodes = draw(invariantCodes_, GetParam().states + 2);
+    for (int& code : invariantCodes_) --code;
     sites_.storage = GetParam().storage;
     const int* const ownModels = draw(ownModels_, static_cast<int>(models_.size()));
     if (models_.size() > 1) {
@@ -156,9 +157,8 @@ class KernelTest : public testing::TestWithParam<KernelCase> {
       }
       if (GetParam().rateModel == kGammaInvariantModel) {
         sum *= 1.0 - kInvariant;
-        if (invariantCodes_[i] < GetParam().states) {
-          sum += kInvariant * frequencies[invariantCodes_[i]];
-        }
+        const int code = invariantCodes_[i];
+        if (code < GetParam().states) sum += kInvariant * (code < 0 ? 1.0 : frequencies[code]);
       }
       logs.push_back(std::log(sum));
     }

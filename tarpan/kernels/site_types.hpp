@@ -96,6 +96,7 @@ inline void Reserve(Workspace& workspace, std::size_t count) {
 // What an invariable site adds to the likelihood of this one under GAMMA_I.
 inline double InvariantTerm(const ModelArrays& model, const Sites& sites, int site) {
   const int code = sites.invariantCodes[site];
+  if (code < 0) return model.invariantProportion;
   return code < model.states ? model.frequencies[code] * model.invariantProportion : 0.0;
 }
 

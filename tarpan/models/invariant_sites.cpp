@@ -21,6 +21,13 @@ std::vector<std::uint32_t> CommonStates(const treeInstance& tr, const partitionI
   return sets;
 }
 
+constexpr int kEveryStateFits = -1;
+
+int InvariantCode(std::uint32_t set, int states) {
+  if (std::popcount(set) >= states) return kEveryStateFits;
+  return std::has_single_bit(set) ? std::countr_zero(set) : states;
+}
+
 }  // namespace
 
 void genericInvariant(treeInstance& tr) {
@@ -30,10 +37,9 @@ void genericInvariant(treeInstance& tr) {
   for (const partitionInfo& partition : tr.partitionData) {
     const std::vector<std::uint32_t> sets = CommonStates(tr, partition);
     for (int i = partition.lower; i < partition.upper; ++i) {
-      const std::uint32_t set = sets[i - partition.lower];
-      const bool invariant = std::has_single_bit(set);
-      tr.cdta.patternInvariant[i] = invariant ? std::countr_zero(set) : partition.states;
-      if (!invariant) continue;
+      const int code = InvariantCode(sets[i - partition.lower], partition.states);
+      tr.cdta.patternInvariant[i] = code;
+      if (code == kEveryStateFits || code == partition.states) continue;
       ++tr.invariantPatternCount;
       tr.invariantPatternWeight += tr.cdta.patternWeight[i];
     }
@@ -45,6 +51,7 @@ void StartInvariantProportions(treeInstance& tr) {
     double invariant = 0.0;
     double all = 0.0;
     for (int i = partition.lower; i < partition.upper; ++i) {
+      if (tr.cdta.patternInvariant[i] == kEveryStateFits) continue;
       all += tr.cdta.patternWeight[i];
       if (tr.cdta.patternInvariant[i] < partition.states) invariant += tr.cdta.patternWeight[i];
     }

@@ -18,10 +18,10 @@ TEST(InvariantSitesTest, AreThoseThatOneStateExplains) {
   treeInstance tr = MakeSmallData(
       threads, {{DNA_DATA, {"AR--C", "RAA-C", "AAA-G"}}, {AA_DATA, {"-ANB", "AAAN", "A-AN"}}});
   genericInvariant(tr);
-  EXPECT_THAT(tr.cdta.patternInvariant, ElementsAre(0, 0, 0, 4, 4, 0, 0, 20, 2));
+  EXPECT_THAT(tr.cdta.patternInvariant, ElementsAre(0, 0, 0, -1, 4, 0, 0, 20, 2));
   EXPECT_EQ(tr.invariantPatternCount, 6);
   StartInvariantProportions(tr);
-  EXPECT_DOUBLE_EQ(tr.partitionData[0].invariantProportion, 0.6);
+  EXPECT_DOUBLE_EQ(tr.partitionData[0].invariantProportion, 0.75);
   EXPECT_DOUBLE_EQ(tr.partitionData[1].invariantProportion, 0.75);
 }
 

@@ -22,7 +22,8 @@ struct compressedAlignment {
   std::vector<int> rateCategory;    // CAT category
   std::vector<double> patternRate;  // CAT rate
   std::vector<double> storedPatternRate;
-  std::vector<int> patternInvariant;  // its one state, or the number of states when it varies
+  // Its one state, -1 when it has no data, or the number of states when it varies.
+  std::vector<int> patternInvariant;
   std::vector<int> patternPartition;
   std::vector<int> patternProteinModel;  // the table of each pattern (-X), once they are chosen
   std::vector<std::vector<std::uint8_t>> tipPatterns;  // state codes of tip t, pattern p at [t][p]
