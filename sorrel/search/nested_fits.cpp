@@ -110,6 +110,7 @@ class NestedFits {
       result = CurrentFit();
     }
     if (shape.alpha && !shape.pinvar && !model_.optim.opt_bl) TryOtherShapes(shape, result);
+    if (shape.alpha && shape.pinvar) TryMoreInvariableSites(result);
     TryTwoRates(shape, result);
     if (model_.optim.opt_bl) {
       for (const std::vector<double>& lengths : starts_) TryLengths(lengths, result);
@@ -145,6 +146,17 @@ class NestedFits {
       FitRates(tree_);
       TryFrom(CurrentFit(), result);
     }
+  }
+
+  // Without invariable sites hardly any slope leads to them, since slow ones do nearly as well.
+  void TryMoreInvariableSites(Fit& result) {
+    if (result.model.pinvar > 0.3) return;
+    Fit start = result;
+    start.model.pinvar = 0.5;
+    start.model.alpha = 1.0;
+    Enter(start);
+    Climb();
+    if (tree_.c_lnL > result.lnL) result = CurrentFit();
   }
 
   // They may belong to a higher peak than those that the fits have led to. Where those have no

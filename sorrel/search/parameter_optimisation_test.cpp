@@ -115,6 +115,26 @@ TEST(RoundOptimizeTest, ContinuesVeryLongLengthsWithInvariableSites) {
   EXPECT_GT(lnLWith(0.2), lnLWith(0.0) - 0.01);
 }
 
+// Slow sites do nearly as well, so that nothing leads from them to the better share.
+TEST(RoundOptimizeTest, FindsInvariableSitesBesideSlowOnes) {
+  const std::vector<Seq_Record> sequences{
+      {"a", "SQVMVCNFFISHHSRGTTCTREDEQSCGVGNQEGKNWRWCQKTHKHPKR", {}},
+      {"b", "TQVMVCEFFIHHHSRGTTYTREDEQSCGVGNQQMKPWRWHQKTHYRPKR", {}},
+      {"c", "SQIMVCHFFIEHHSRGTTYTREDEQCCGVGNQQMKMWRWQQKTHGHPKR", {}},
+      {"d", "SQHMVCSFFIYHHSRGTTWTREDEQACSVGNQQEKSWRWPQKTHHDPKR", {}}};
+  const auto lnLWith = [&](bool fitsPinvar) {
+    Analysis analysis = MakeAnalysis(sequences, kLG, 4, 0.5);
+    Subst_Model& model = *analysis.options->model;
+    model.optim.opt_topo = false;
+    model.optim.opt_pinvar = fitsPinvar;
+    const auto tree = TreeFor(analysis, "(d:0.6,c:0.2,(b:0.05,a:0.7):0.1)");
+    Br_Len_Not_Involving_Invar(*tree);
+    Round_Optimize(*tree, 100);
+    return tree->c_lnL;
+  };
+  EXPECT_GT(lnLWith(true), lnLWith(false) - 0.01);
+}
+
 struct MergedRates {
   std::string name;
   std::vector<Seq_Record> sequences;
