@@ -90,7 +90,9 @@ std::FILE* OutputFile::Stream() {
 void OutputFile::ReplaceText(const std::string& text) {
   CloseOutput(stream_);
   hasText_ = true;
-  if (!common::SaveFile(name_, text)) ReportFailedWrite();
+  if (common::SaveFile(name_, text)) return;
+  Sorrel_Printf("\n. %s", text.c_str());
+  ReportFailedWrite();
 }
 
 void OutputFile::ReplaceLast(const std::string& old, const std::string& text) {

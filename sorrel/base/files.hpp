@@ -34,7 +34,8 @@ class OutputFile {
 
   explicit operator bool() const { return !name_.empty(); }
   std::FILE* Stream();  // what follows replaces the older text, or is appended
-  void ReplaceText(const std::string& text);  // `text` alone is in the file afterwards
+  // `text` alone is in the file afterwards. What can't be written is shown before the run ends.
+  void ReplaceText(const std::string& text);
   // `text` follows what is in the file, without `old`, which was written in the same way before. If
   // the run is ended meanwhile, at least one of the two is there.
   void ReplaceLast(const std::string& old, const std::string& text);

@@ -155,13 +155,13 @@ class AnalysisRun {
     Lk(tree);
     Pars(tree);
     Sorrel_Printf("\n. Log likelihood of the current tree: %f.\n", tree.c_lnL);
+    if (!best_ || tree.c_lnL > best_->lnL) {
+      best_ = BestTree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
+      WriteBestTree();  // supports can take days, and a report of all sites can fill the disk
+    }
     if (options_.print_site_lnl) Print_Site_Lk(tree, options_.fp_lk.Stream());
     Get_Tree_Size(tree);
     if (optim_.n_rand_starts > 1) Print_Tree(options_.fp_trees.Stream(), tree);
-    if (!best_ || tree.c_lnL > best_->lnL) {
-      best_ = BestTree{Write_Tree(tree), tree.c_lnL, Copy_Model(model_)};
-      WriteBestTree();  // supports can take days
-    }
     Print_Fp_Out(options_.fp_stats.Stream(), tree.t_beg, std::time(nullptr), tree, set + 1, number,
                  userTree);
   }

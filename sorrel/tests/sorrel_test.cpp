@@ -175,12 +175,15 @@ TEST_F(SorrelTest, BootstrapsProteinsOfFewAminoAcids) {
   EXPECT_EQ(run.status, 0) << run.output;
 }
 
-TEST_F(SorrelTest, HasWrittenTheTreeWhenTheBootstrapFails) {
+TEST_F(SorrelTest, HasWrittenTheTreeWhenAnotherFileFails) {
   Write("a.phy", SimulatedFile({.taxa = 5, .sites = 100}));
-  Write("a.phy_sorrel_tree.txt", "old\n");
-  std::filesystem::create_symlink("/dev/full", Folder() / "a.phy_sorrel_boot_trees.txt");
-  EXPECT_EQ(Sorrel({"-b", "5", "--quiet"}).status, 1);
-  EXPECT_EQ(CountOf(Tree(), "taxon"), 5);
+  for (const char* const kind : {"boot_trees", "lk"}) {
+    Write("a.phy_sorrel_tree.txt", "old\n");
+    std::filesystem::create_symlink("/dev/full",
+                                    Path(std::string("a.phy_sorrel_") + kind + ".txt"));
+    EXPECT_EQ(Sorrel({"-b", "5", "--print_site_lnl", "--quiet"}).status, 1);
+    EXPECT_EQ(CountOf(Tree(), "taxon"), 5) << kind;
+  }
 }
 
 TEST_F(SorrelTest, AppendsEachSupportedTreeOnce) {
