@@ -179,8 +179,9 @@ TEST_F(SorrelTest, HasWrittenTheTreeWhenAnotherFileFails) {
   Write("a.phy", SimulatedFile({.taxa = 5, .sites = 100}));
   for (const char* const kind : {"boot_trees", "lk"}) {
     Write("a.phy_sorrel_tree.txt", "old\n");
-    std::filesystem::create_symlink("/dev/full",
-                                    Path(std::string("a.phy_sorrel_") + kind + ".txt"));
+    const std::string failing = Path("a.phy_sorrel_" + std::string(kind) + ".txt");
+    std::filesystem::remove(failing);
+    std::filesystem::create_symlink("/dev/full", failing);
     EXPECT_EQ(Sorrel({"-b", "5", "--print_site_lnl", "--quiet"}).status, 1);
     EXPECT_EQ(CountOf(Tree(), "taxon"), 5) << kind;
   }
