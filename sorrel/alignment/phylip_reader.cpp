@@ -192,6 +192,15 @@ void ReportUndeterminedSites(const std::vector<Seq_Record>& records, Alphabet_Co
                 undetermined, alphabet == kNucleotides ? " or 'N'" : "");
 }
 
+void WarnOfEmptySequences(const std::vector<Seq_Record>& records) {
+  for (const Seq_Record& record : records) {
+    if (record.state.find_first_not_of('X') != std::string::npos) continue;
+    Sorrel_Printf(
+        "\n. WARNING: the sequence of %s is undetermined, so its place in the tree means nothing\n",
+        record.name.c_str());
+  }
+}
+
 // The trees of the run are written and read as text, where these characters end a name.
 void CheckName(const std::string& name) {
   constexpr std::string_view kNotInTrees("#:(),;\0", 7);
@@ -229,8 +238,16 @@ std::optional<std::vector<Seq_Record>> Get_Seq(Run_Options& options) {
   CheckTaxa(records);
   options.model->n_taxa = header->taxa;
   NormaliseCharacters(records, options.model->alphabet);
+  WarnOfEmptySequences(records);
   if (!options.quiet) ReportUndeterminedSites(records, options.model->alphabet);
   return records;
+}
+
+void WarnOfMoreText(std::FILE* file) {
+  if (ReadWord(file).empty()) return;
+  Sorrel_Printf(
+      "\n. WARNING: the sequence file goes on behind the sequences that it announces. The rest is "
+      "ignored\n");
 }
 
 }  // namespace sorrel

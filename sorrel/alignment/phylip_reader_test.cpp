@@ -55,6 +55,21 @@ TEST_F(PhylipReaderTest, ReadsSequentialFilesAndKeepsNOfProteins) {
             (std::vector<std::string>{"a=ANGT", "b=ACGA", "c=AAAA"}));
 }
 
+TEST_F(PhylipReaderTest, WarnsOfSequencesThatCountForNothing) {
+  const auto outputOf = [this](const std::string& text) {
+    testing::internal::CaptureStdout();
+    ReadText(text);
+    WarnOfMoreText(options->fp_seq.get());
+    return testing::internal::GetCapturedStdout();
+  };
+  options->quiet = true;
+  EXPECT_EQ(outputOf("3 2\na AC\nb AN\nc AC\n\n \n"), "");
+  EXPECT_THAT(outputOf("3 2\na AC\nb N-\nc AC\n"),
+              HasSubstr("WARNING: the sequence of b is undet"));
+  EXPECT_THAT(outputOf("3 2\na AC\nb AC\nc AC\nd AC\n"),
+              HasSubstr("WARNING: the sequence file goes"));
+}
+
 struct BadCase {
   std::string name;
   bool interleaved;

@@ -87,6 +87,7 @@ class AnalysisRun {
   bool AnalyseDataSet(int set) {
     const std::optional<std::vector<Seq_Record>> sequences = Get_Seq(options_);
     if (!sequences) return false;
+    if (set + 1 == options_.n_data_sets) WarnOfMoreText(options_.fp_seq.get());
     if (options_.n_data_sets > 1) Sorrel_Printf("\n. Data set [#%d]\n", set + 1);
     if (!options_.quiet) Sorrel_Printf("\n. Compressing sequences...\n");
     data_ = Compact_Seq(*sequences, options_);
