@@ -196,7 +196,8 @@ void WarnOfEmptySequences(const std::vector<Seq_Record>& records) {
   for (const Seq_Record& record : records) {
     if (record.state.find_first_not_of('X') != std::string::npos) continue;
     Sorrel_Printf(
-        "\n. WARNING: the sequence of %s is undetermined, so its place in the tree means nothing\n",
+        "\n. WARNING: the sequence of %s is undetermined: its place in the tree means nothing, "
+        "and it can hinder the search\n",
         record.name.c_str());
   }
 }
