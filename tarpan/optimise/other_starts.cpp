@@ -18,6 +18,7 @@
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/parameters.hpp"
 #include "tarpan/optimise/protein_gtr_file.hpp"
+#include "tarpan/optimise/single_genes.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/fitted_rates.hpp"
 
@@ -128,6 +129,18 @@ class StartCount {
   int others_ = 0;
 };
 
+struct StartLimits {
+  int wantedReturns, most;
+};
+StartLimits LimitStarts(const treeInstance& tr) {
+  // Few data have many peaks, and a start takes next to no time.
+  constexpr int kFewCharacters = 250;
+  if (tr.mxtips * tr.cdta.endsite <= kFewCharacters) return {.wantedReturns = 10, .most = 40};
+  // A start takes longer with many taxa, while the data say more about the model.
+  constexpr int kManyTaxa = 50;
+  return {.wantedReturns = tr.mxtips > kManyTaxa ? 2 : 5, .most = 20};
+}
+
 // Gives the partition exchangeabilities between a hundredth and a hundred.
 void DrawRates(partitionInfo& partition, std::int64_t& seed) {
   constexpr double kLargest = 100.0;
@@ -185,6 +198,22 @@ bool HasLargeRateMatrix(const treeInstance& tr) {
   return std::ranges::any_of(tr.partitionData, [&](const partitionInfo& partition) {
     return HasFittedRates(tr, partition) && partition.substitutionRates.size() > kMostRates;
   });
+}
+
+void FitLengthsFromStarts(treeInstance& tr) {
+  const FitLimits limits = {.maxCategories = 1, .likelihoodEpsilon = 0.01};
+  evaluateGenericInitrav(tr, tr.start);
+  treeEvaluate(tr, 2.0);
+  std::int64_t seed = 12345;
+  const StartLimits starts = LimitStarts(tr);
+  StartCount count(starts.wantedReturns);
+  for (int start = 0; start < starts.most && !count.IsEnough(); ++start) {
+    Challenge challenge(tr, limits);
+    DrawStart(tr, start, seed);
+    challenge.FitLengths();
+    count.Add(challenge);
+    challenge.End();
+  }
 }
 
 }  // namespace
@@ -260,14 +289,10 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
   limits.keepsSiteModels = true;
   const bool keepsModel = tr.rateHetModel == CAT || HasLargeRateMatrix(tr);
   std::int64_t seed = 12345;
-  // A start takes longer with many taxa, while the data say more about the model.
-  constexpr int kManyTaxa = 50, kVeryMany = 100;
-  // Few data have many peaks, and a start takes next to no time.
-  constexpr int kFewCharacters = 250;
-  const bool isSmall = tr.mxtips * tr.cdta.endsite <= kFewCharacters;
-  const int mostStarts = isSmall ? 40 : 20;
-  StartCount count(isSmall ? 10 : tr.mxtips > kManyTaxa ? 2 : 5, tr.mxtips < kVeryMany);
-  for (int start = 0; start < mostStarts && !count.IsEnough(); ++start) {
+  constexpr int kVeryMany = 100;  // taxa
+  const StartLimits starts = LimitStarts(tr);
+  StartCount count(starts.wantedReturns, tr.mxtips < kVeryMany);
+  for (int start = 0; start < starts.most && !count.IsEnough(); ++start) {
     Challenge challenge(tr, limits);
     DrawStart(tr, start, seed);
     if (start % 2 == 0 || keepsModel) {
@@ -286,18 +311,10 @@ void TryOtherStarts(treeInstance& tr, const analysisDef& adef, FitLimits limits)
 }
 
 void FitLengthsOnly(treeInstance& tr) {
-  constexpr int kMostStarts = 10;
-  const FitLimits limits = {.maxCategories = 1, .likelihoodEpsilon = 0.01};
-  evaluateGenericInitrav(tr, tr.start);
-  treeEvaluate(tr, 2.0);
-  std::int64_t seed = 12345;
-  StartCount count(2);
-  for (int start = 0; start < kMostStarts && !count.IsEnough(); ++start) {
-    Challenge challenge(tr, limits);
-    DrawStart(tr, start, seed);
-    challenge.FitLengths();
-    count.Add(challenge);
-    challenge.End();
+  if (AreGenesIndependent(tr)) {
+    FitEachGene(tr, FitLengthsFromStarts);
+  } else {
+    FitLengthsFromStarts(tr);
   }
 }
 

@@ -193,6 +193,28 @@ TEST_F(TarpanTest, EndsAFitWhoseBranchLengthsGoBackAndForth) {
   EXPECT_EQ(run.status, 0) << run.output;
 }
 
+TEST_F(TarpanTest, ScoresATreeOfASetTheSameFromWhereverItIsWritten) {
+  Write("a.phy",
+        "9 20\n"
+        "a 30200123333-11121233\n"
+        "b 31200121032001131213\n"
+        "c 20-3212311-311101111\n"
+        "d 10202123133331121110\n"
+        "e 30232101113131111112\n"
+        "f 21-03100003231121212\n"
+        "g 10100123333211131233\n"
+        "h 00202123133331121110\n"
+        "i 00-32121113331121112\n");
+  Write("set.tre",
+        "((e,(i,c)),(d,h),((g,a),(b,f)));\n"
+        "((g,((h,(e,(i,c))),(f,b))),d,a);\n"
+        "(b,f,((h,((c,i),e)),(g,(a,d))));\n");
+  const Outcome run = Tarpan(
+      {"tarpanHPC-SSE3", "-f", "n", "-z", "set.tre", "-m", "MULTIGAMMA", "-K", "MK", "-n", "r"});
+  EXPECT_NEAR(NumberAfter("Tree 1 Likelihood ", run.output), -163.45, 0.1) << run.output;
+  EXPECT_NEAR(NumberAfter("Tree 2 Likelihood ", run.output), -163.45, 0.1);
+}
+
 TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
   const std::vector<std::string> command = {
       "tarpanHPC-SSE3", "-m", "GTRGAMMA", "-p", "1", "-#", "2", "-d"};
