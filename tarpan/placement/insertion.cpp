@@ -12,6 +12,15 @@ namespace {
 inline constexpr int kRounds = 32;
 inline constexpr double kSmallestMove = 0.00001;  // of a branch value; less counts as none
 
+// Values from which both halves of a branch start. One that has no length, or no limit, often hides
+// that the query leaves one of its ends far behind, so the fit also begins between the two.
+std::vector<double> StartsOfHalves(double whole) {
+  constexpr double kNoLength = 0.9999, kNoLimit = 0.05, kBetween = 0.5;
+  std::vector<double> starts = {std::clamp(std::sqrt(whole), zmin, zmax)};
+  if (whole > kNoLength || whole < kNoLimit) starts.push_back(kBetween);
+  return starts;
+}
+
 }  // namespace
 
 BranchInsertion::BranchInsertion(const treeInstance& tr, const WholeAlignment& alignment)
@@ -51,16 +60,18 @@ std::vector<double> BranchInsertion::FindStarts(SiteSet& set, double half, Works
   return starts;
 }
 
-PointBranches BranchInsertion::Fit(SiteSet& set, double half, Workspace& workspace) {
-  PointBranches best = {half, half, defaultz};
+PointBranches BranchInsertion::Fit(SiteSet& set, double whole, Workspace& workspace) {
+  PointBranches best = {defaultz, defaultz, defaultz};
   double highest = unlikely;
-  for (const double own : FindStarts(set, half, workspace)) {
-    const PointBranches z = FitFrom(set, {half, half, own}, workspace);
-    double score = 0.0;
-    for (InsertionSites& sites : set) score += sites.Evaluate(z, nullptr, workspace);
-    if (score > highest) {
-      highest = score;
-      best = z;
+  for (const double half : StartsOfHalves(whole)) {
+    for (const double own : FindStarts(set, half, workspace)) {
+      const PointBranches z = FitFrom(set, {half, half, own}, workspace);
+      double score = 0.0;
+      for (InsertionSites& sites : set) score += sites.Evaluate(z, nullptr, workspace);
+      if (score > highest) {
+        highest = score;
+        best = z;
+      }
     }
   }
   return best;
@@ -98,8 +109,7 @@ queryPlacement BranchInsertion::Insert(const QuerySites& query, double* siteLogs
   std::vector<double> left, right, pendant;  // by set
   for (SiteSet& set : sets_) {
     for (InsertionSites& sites : set) sites.SetQuery(query);
-    const double half = std::clamp(std::sqrt(branch_->oP->z[left.size()]), zmin, zmax);
-    const PointBranches z = Fit(set, half, workspace);
+    const PointBranches z = Fit(set, branch_->oP->z[left.size()], workspace);
     for (InsertionSites& sites : set)
       placement.likelihood += sites.Evaluate(z, siteLogs, workspace);
     left.push_back(z[kLeft]);

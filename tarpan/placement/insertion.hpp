@@ -30,7 +30,7 @@ class BranchInsertion {
   using SiteSet = std::vector<InsertionSites>;
   static std::vector<double> FindStarts(SiteSet& set, double half, Workspace& workspace);
   static PointBranches FitFrom(SiteSet& set, PointBranches z, Workspace& workspace);
-  static PointBranches Fit(SiteSet& set, double half, Workspace& workspace);
+  static PointBranches Fit(SiteSet& set, double whole, Workspace& workspace);
 
   const treeInstance& tr_;
   std::vector<SiteSet> sets_;

@@ -48,6 +48,25 @@ TEST_F(PlacementRunTest, PutsSequencesBesideTheirLikes) {
   EXPECT_EQ(Read("Tarpan_entropy.three"), Read("Tarpan_entropy.one"));
 }
 
+// The query is so different that it fits nowhere.
+TEST_F(PlacementRunTest, ScoresBranchesWithoutLengthLikeOthers) {
+  Write("a.phy",
+        "6 24\n"
+        "ape TGGCCGTCCCCTGAATTGCTGATC\n"
+        "bat TGGCCTTCCCCTGAATTGCTGATC\n"
+        "cat TGGCCTTCCCCTGAATTCCTGAGC\n"
+        "dog TGGCCGTCCCCTGAATTGCTGAGC\n"
+        "emu TGGCCGTCCCCTGAATTGCTGATC\n"
+        "fox TGGCCGCCCTCTGAATTGCTAGTC\n");
+  Write("a.tree", "((emu,(bat,cat)),ape,dog);\n");
+  const Outcome run = Place("tarpanHPC-SSE3", "v", "one");
+  ASSERT_EQ(run.status, 0) << run.output;
+  const std::string placements = Read("Tarpan_portableTree.one.jplace");
+  for (const std::string branch : {"0", "1", "2", "3", "4", "5", "6"}) {
+    EXPECT_THAT(placements, HasSubstr("[" + branch + ", -76.4"));
+  }
+}
+
 TEST_F(PlacementRunTest, PutsSequencesWhereTheyCostNoChange) {
   const Outcome run = Place("tarpanHPC-SSE3", "y", "one");
   ASSERT_EQ(run.status, 0) << run.output;
