@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <limits>
 
+#include "common/byte_order_mark.hpp"
 #include "tarpan/base/run_end.hpp"
 
 namespace tarpan {
@@ -20,7 +21,9 @@ std::uint64_t SizeOf(const std::string& path) {
 }  // namespace
 
 CharacterFile::CharacterFile(const std::string& path)
-    : path_(path), file_(myfopen(path, "rb")), size_(SizeOf(path)), block_(kBlockSize) {}
+    : path_(path), file_(myfopen(path, "rb")), size_(SizeOf(path)), block_(kBlockSize) {
+  common::SkipByteOrderMark(file_.get());
+}
 
 std::string_view CharacterFile::Buffered() {
   if (used_ == filled_) {

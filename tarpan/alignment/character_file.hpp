@@ -18,7 +18,7 @@ constexpr bool whitechar(int character) {
 // kept of it.
 class CharacterFile {
  public:
-  // Ends the run with a message when the file can't be opened.
+  // Ends the run with a message when the file can't be opened. A byte order mark isn't read.
   explicit CharacterFile(const std::string& path);
 
   // Size of a regular file; the largest number for a pipe, whose size nobody knows.

@@ -409,6 +409,19 @@ TEST_F(TarpanTest, LeavesNoFileWhenItIsRefused) {
   EXPECT_FALSE(Exists("Tarpan_parsimonyTree.r"));
 }
 
+TEST_F(TarpanTest, ReadsPastByteOrderMarks) {
+  const std::string mark = "\xEF\xBB\xBF";
+  Write("a.phy", mark + Read("a.phy"));
+  Write("parts", mark + "DNA, one = 1-20\nDNA, two = 21-40\n");
+  std::string weights = mark;
+  for (int i = 0; i < 40; ++i) weights += "1 ";
+  Write("weights", weights);
+  Write("group.tree", mark + "((ape,bat,cat),dog,emu);\n");
+  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-q", "parts", "-a", "weights", "-g", "group.tree",
+                              "-m", "GTRGAMMA", "-p", "1", "-n", "r"});
+  EXPECT_EQ(run.status, 0) << run.output;
+}
+
 TEST_F(TarpanTest, ChecksAnAlignment) {
   const Outcome run = Tarpan({"tarpanHPC-SSE3", "-f", "c", "-m", "GTRCAT", "-n", "r"});
   EXPECT_EQ(run.status, 0);
