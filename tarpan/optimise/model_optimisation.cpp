@@ -28,7 +28,11 @@ void Begin(treeInstance& tr, const analysisDef& adef, bool resetModel, bool test
     evaluateGenericInitrav(tr, tr.start);
   }
   if (testGaps) testGapped(tr);
-  if (resetModel) treeEvaluate(tr, 0.25);
+  if (resetModel) {
+    treeEvaluate(tr, 0.25);
+  } else {
+    evaluateGeneric(tr, tr.start);  // a tree that was brought back lacks the partitions' values
+  }
 }
 
 constexpr double kFirstFit = 10.0;  // the precision with which searches begin

@@ -134,7 +134,7 @@ struct StartLimits {
 };
 StartLimits LimitStarts(const treeInstance& tr) {
   // Few data have many peaks, and a start takes next to no time.
-  constexpr int kFewCharacters = 250;
+  constexpr int kFewCharacters = 600;
   if (tr.mxtips * tr.cdta.endsite <= kFewCharacters) return {.wantedReturns = 10, .most = 40};
   // A start takes longer with many taxa, while the data say more about the model.
   constexpr int kManyTaxa = 50;

@@ -1,6 +1,7 @@
 #include "tarpan/search/best_trees.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <utility>
@@ -18,6 +19,10 @@ int saveBestTree(bestTreeList& list, const treeInstance& tr) {
   auto& entries = list.entries;
   auto replaced = std::ranges::find(entries, topology, &bestTreeList::Entry::topology);
   if (replaced == entries.end()) {
+    const auto isSame = [&](const bestTreeList::Entry& other) {
+      return std::abs(other.tree.likelihood - tr.likelihood) < list.leastDifference;
+    };
+    if (std::ranges::any_of(entries, isSame)) return 0;
     if (list.count() < list.capacity) {
       entries.emplace_back();
     } else if (tr.likelihood < entries.back().tree.likelihood) {

@@ -9,7 +9,9 @@ namespace tarpan {
 
 // The best topologies of a search, each of them once.
 struct bestTreeList {
-  explicit bestTreeList(int treeCount) : capacity(treeCount) {}
+  // Of trees whose likelihoods differ by less than `difference`, only the first is kept.
+  explicit bestTreeList(int treeCount, double difference = 0.0)
+      : capacity(treeCount), leastDifference(difference) {}
   int count() const { return static_cast<int>(entries.size()); }
 
   struct Entry {
@@ -17,6 +19,7 @@ struct bestTreeList {
     savedTopology tree;
   };
   int capacity;
+  double leastDifference;
   std::vector<Entry> entries;  // the highest likelihood first
 };
 

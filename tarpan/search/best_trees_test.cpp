@@ -39,6 +39,21 @@ TEST(BestTreesTest, KeepsEachTopologyOnceAndTheBestFirst) {
   EXPECT_EQ(HashOfTopology(tr), second);
 }
 
+TEST(BestTreesTest, KeepsOneOfTheTreesThatTheDataCantTellApart) {
+  OneThread threads;
+  treeInstance tr = MakeExampleTree(threads, {.taxa = 8});
+  std::mt19937 random(5);
+  bestTreeList list(3, 0.01);
+  for (const double likelihood : {-10.0, -10.005, -9.995, -10.02}) {
+    LinkRandomTree(tr, random);
+    tr.likelihood = likelihood;
+    saveBestTree(list, tr);
+  }
+  ASSERT_EQ(list.count(), 2);
+  EXPECT_EQ(list.entries[0].tree.likelihood, -10.0);
+  EXPECT_EQ(list.entries[1].tree.likelihood, -10.02);
+}
+
 TEST(BestTreesTest, BringsBackTheTreeWithItsLengths) {
   OneThread threads;
   treeInstance tr =

@@ -34,8 +34,8 @@ void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, best
 }
 
 void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
-                       bestTreeList& list) {
-  constexpr double kMostLoss = 2.5, kSmallLoss = 0.5;
+                       double mostLoss, bestTreeList& list) {
+  constexpr double kSmallLoss = 0.5;
   std::vector<std::uint8_t> hasChanged(tr.nodep.size());
   for (std::size_t i = 0; i < other.links.size(); i += 2) {
     const nodeptr p = other.links[i], q = other.links[i + 1];
@@ -43,12 +43,12 @@ void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTop
   }
   MovingBranches moving = FindChanges(tr, other);
   // Only where little is missing are more rounds worth their time.
-  for (const double loss : {kMostLoss, kSmallLoss, kSmallLoss, 0.0}) {
+  for (const double loss : {mostLoss, kSmallLoss, kSmallLoss, 0.0}) {
     SmoothMoving(tr, moving, 1);
     evaluateGeneric(tr, tr.start);
     if (tr.likelihood < other.likelihood - loss) break;
   }
-  if (tr.likelihood < other.likelihood - kMostLoss) return;
+  if (tr.likelihood < other.likelihood - mostLoss) return;
   const double better = other.likelihood + kSmallestGain;
   if (tr.likelihood > better) saveBestTree(list, tr);
   BeginSweep(tr, state);

@@ -8,8 +8,9 @@ namespace tarpan {
 void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, bestTreeList& list);
 
 // For a tree that differs from the fitted `other` in a few places: adds to `list` what beats the
-// other, be it this tree or one that a further move makes there, of up to `hi` nodes.
+// other, be it this tree or one that a further move makes there, of up to `hi` nodes. Gives it up
+// if the tree is more than `mostLoss` worse once its lengths are fitted.
 void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
-                       bestTreeList& list);
+                       double mostLoss, bestTreeList& list);
 
 }  // namespace tarpan

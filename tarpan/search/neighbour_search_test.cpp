@@ -33,7 +33,7 @@ TEST(NeighbourSearchTest, FindsABetterTreeBehindANeighbour) {
   ASSERT_LT(far.entries.front().tree.likelihood, near.entries.front().tree.likelihood);
   recallBestTree(near, 1, tr);
   bestTreeList found(3);
-  SearchNearChanges(tr, state, 5, far.entries.front().tree, found);
+  SearchNearChanges(tr, state, 5, far.entries.front().tree, 2.5, found);
   ASSERT_GT(found.count(), 0);
   EXPECT_EQ(found.entries.front().topology, truth);
   recallBestTree(found, 1, tr);

@@ -17,11 +17,24 @@ bool HasOnly(int dataType, const treeInstance& tr) {
 SearchEffort ChooseEffort(const treeInstance& tr) {
   constexpr int kManyTaxa = 100, kManyColumns = 300;
   SearchEffort effort;
-  if (tr.mxtips < kManyTaxa) return effort;
+  if (tr.mxtips < kManyTaxa) {
+    if (!tr.multiBranch) return effort;
+    // A move changes the lengths of each partition all over the tree. So a better one can look much
+    // worse until these are fitted, and with few columns until the model is, too.
+    effort.triesNeighbours = true;
+    effort.neighbours = {.mostTrees = 100,
+                         .leastDifference = kSameScore,
+                         .mostLoss = 10.0,
+                         .largestFit = 15.0,
+                         .cutoff = 10.0,
+                         .lossAfterFit = 4.0};
+    effort.fitsRivals = HasFreeMoves(tr) && tr.rateHetModel != CAT;
+    return effort;
+  }
   effort.triesRivals = false;  // takes long then and hardly ever helps
   if (!HasFreeMoves(tr)) return effort;
   effort.interchangesFirst = tr.fullSites >= kManyColumns;
-  effort.triesNeighbours = HasOnly(DNA_DATA, tr);
+  effort.triesNeighbours = HasOnly(DNA_DATA, tr);  // for others it hardly ever helps
   if (!HasOnly(AA_DATA, tr)) return effort;
   // Proteins say so much about each branch that a search ends in the same place with less effort.
   effort.leastShare = 0.002;

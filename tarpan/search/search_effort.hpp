@@ -9,6 +9,21 @@ namespace tarpan {
 
 inline constexpr double kSmallestGain = 0.01;  // less doesn't make a search go on
 
+// Trees whose likelihoods differ by less aren't worth two tries. They mostly differ in what the
+// data say nothing about: a branch without length, or where to join taxa that have no gene in
+// common.
+inline constexpr double kSameScore = 0.001;
+
+// From which of the trees that one move makes the search goes on. All but the first are log units.
+struct NeighbourLimits {
+  int mostTrees = 450;
+  double leastDifference = 0.0;  // between their likelihoods
+  double mostLoss = 3.0;         // before all lengths are fitted
+  double largestFit = 3.0;       // at a place
+  double cutoff = 3.0;           // second moves that pay don't lead past worse places
+  double lossAfterFit = 2.5;
+};
+
 // How far a search goes for gains that are unlikely.
 struct SearchEffort {
   // Whether the cycles begin with a tree whose neighbours were interchanged. Each of them adopts
@@ -20,6 +35,8 @@ struct SearchEffort {
   // Whether the search goes on, when its cycles find nothing more,
   bool triesRivals = true;       // from a few trees that are nearly as good
   bool triesNeighbours = false;  // from all trees that one move makes
+  NeighbourLimits neighbours;
+  bool fitsRivals = false;  // from those few trees if they are better under a model of their own
 
   // Fast sweeps try a longer distance after one that has gained more than this share of the
   // likelihood, and begin another cycle after one that has gained more than this.

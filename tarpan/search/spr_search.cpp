@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <random>
+#include <utility>
 
 #include "tarpan/base/console.hpp"
+#include "tarpan/optimise/fit_position.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/search/candidate_fits.hpp"
@@ -107,10 +109,12 @@ class LazySearch {
   // Some trees can only be reached by way of one that is slightly worse than the best. Returns
   // whether there is a better tree, and leaves the best one.
   bool SearchFromRivals() {
+    constexpr int kMostSearched = 3;
     if (!ChooseEffort(tr_).triesRivals) return false;
     bool improved = false;
     const bestTreeList::Entry best = best_.entries.front();
-    for (int rank = 1; rank <= rivals_.count() && !improved; ++rank) {
+    const int rivals = std::min(rivals_.count(), kMostSearched);
+    for (int rank = 1; rank <= rivals && !improved; ++rank) {
       if (rivals_.entries[rank - 1].topology == best.topology) continue;
       recallBestTree(rivals_, rank, tr_);
       state_.sweepLosses.clear();  // every subtree counts
@@ -121,54 +125,60 @@ class LazySearch {
     return improved;
   }
 
-  // Where each partition has its own lengths, a move changes them all over the tree. So a better
-  // tree can look much worse until more is fitted than the branches at the move.
-  bool FitNeighbours() {
-    constexpr int kManyTaxa = 100, kMostNeighbours = 100;
-    constexpr double kLossOfSet = 1.0, kFitOfSet = 1.5;  // log units
-    if (!tr_.multiBranch || tr_.ntips >= kManyTaxa || adef_.boot != 0) return false;
-    recallBestTree(best_, 1, tr_);
-    const double before = tr_.likelihood;
-    sprState moves;
-    moves.Thorough = true;
-    moves.cutoffThreshold = state_.cutoffThreshold;
-    moves.largestFit = kFitOfSet * tr_.numBranches;
-    bestTreeList neighbours(kMostNeighbours);
-    ListNeighbours(tr_, moves, adef_.maxRearrangement, kLossOfSet * tr_.numBranches, neighbours);
-    const bool improved = AdoptCandidates(tr_, neighbours, before, best_);
-    recallBestTree(best_, 1, tr_);
-    return improved;
-  }
-
-  // With many taxa there are too many such trees to search from all of them. But what one move has
-  // made possible mostly lies near it, however far that one went. Proteins say more about each
-  // branch, so there it hardly ever helps, nor does a bootstrap need it.
+  // There are too many such trees to search from all of them. But what one move has made possible
+  // mostly lies near it, however far that one went. A bootstrap doesn't need it.
   bool SearchFromNeighbours() {
-    constexpr int kMostNeighbours = 450, kMostNodes = 5;
-    constexpr double kMostLoss = 3.0;    // before all lengths are fitted
-    constexpr double kLargestFit = 3.0;  // at a place
-    constexpr double kNearCutoff = 3.0;  // second moves that pay don't lead past worse places
-    if (haveNeighboursFailed_ || !ChooseEffort(tr_).triesNeighbours || adef_.boot != 0) {
-      return false;
-    }
+    constexpr int kMostNodes = 5;
+    const SearchEffort effort = ChooseEffort(tr_);
+    if (haveNeighboursFailed_ || !effort.triesNeighbours || adef_.boot != 0) return false;
+    const NeighbourLimits& limits = effort.neighbours;
     recallBestTree(best_, 1, tr_);
     const savedTopology start = best_.entries.front().tree;
     sprState moves;
     moves.Thorough = true;
     moves.cutoffThreshold = state_.cutoffThreshold;
-    moves.largestFit = kLargestFit;
-    bestTreeList neighbours(kMostNeighbours);
-    ListNeighbours(tr_, moves, adef_.maxRearrangement, kMostLoss, neighbours);
-    moves.cutoffThreshold = kNearCutoff;
+    moves.largestFit = limits.largestFit;
+    bestTreeList neighbours(limits.mostTrees, limits.leastDifference);
+    ListNeighbours(tr_, moves, adef_.maxRearrangement, limits.mostLoss, neighbours);
+    moves.cutoffThreshold = limits.cutoff;
     resetBestTree(candidates_);
     for (int rank = 1; rank <= neighbours.count(); ++rank) {
       recallSimilarTree(neighbours, rank, tr_);
-      SearchNearChanges(tr_, moves, kMostNodes, start, candidates_);
+      SearchNearChanges(tr_, moves, kMostNodes, start, limits.lossAfterFit, candidates_);
     }
     const bool improved = AdoptCandidates(tr_, candidates_, start.likelihood, best_);
     haveNeighboursFailed_ = !improved;
     recallBestTree(best_, 1, tr_);
     return improved;
+  }
+
+  // The model is the one that suits the best tree. With few columns, another tree can be better
+  // under its own.
+  bool FitRivals() {
+    constexpr double kLeastGain = 0.02;
+    const std::uint64_t topology = best_.entries.front().topology;
+    if (!ChooseEffort(tr_).fitsRivals || adef_.boot != 0 || adef_.useBinaryModelFile ||
+        std::exchange(fittedTopology_, topology) == topology) {
+      return false;
+    }
+    recallBestTree(best_, 1, tr_);
+    FitModel(tr_, adef_, false, false, 1.0);
+    saveBestTree(best_, tr_);
+    const double wanted = tr_.likelihood + kLeastGain;
+    const FitPosition fit(tr_);
+    for (int rank = 1; rank <= rivals_.count(); ++rank) {
+      if (rivals_.entries[rank - 1].topology == topology) continue;
+      recallBestTree(rivals_, rank, tr_);
+      FitModel(tr_, adef_, false, false, 1.0);
+      if (tr_.likelihood > wanted) {
+        resetBestTree(best_);
+        saveBestTree(best_, tr_);
+        return true;
+      }
+      RecallTopology(best_.entries.front().tree, tr_);
+      fit.Restore(tr_);
+    }
+    return false;
   }
 
   // Takes several times as long as the rest of the search, so bootstraps do without it.
@@ -184,8 +194,8 @@ class LazySearch {
          improved = RunCycle(lo, hi) || (lo == 1 && Interchange(tr_, best_))) {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
-      if (improved || (isFarthest && (FitNeighbours() || SearchFromRivals() ||
-                                      SearchFromNeighbours() || LeaveDeadEnd()))) {
+      if (improved || (isFarthest && (SearchFromRivals() || SearchFromNeighbours() ||
+                                      LeaveDeadEnd() || FitRivals()))) {
         resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;
@@ -207,8 +217,9 @@ class LazySearch {
   sprState state_;
   bestTreeList best_{1};
   bestTreeList candidates_{20};
-  bestTreeList rivals_{3};  // nearly as good as the best tree, since that was found
+  bestTreeList rivals_{5, kSameScore};  // nearly as good as the best tree, since that was found
   bool haveNeighboursFailed_ = false;
+  std::uint64_t fittedTopology_ = 0;  // whose rivals were fitted last
   EscapeMemory escapes_;
 };
 

@@ -15,6 +15,8 @@ namespace tarpan {
 // - Some trees are two moves away, and the first one makes the tree worse. With few taxa the search
 //   goes on from some that are nearly as good: a third. With many it does so from all that one move
 //   makes, but only to near places: less than a tenth.
+// - Where partitions have their own lengths, searches of few taxa do both. They also fit the model
+//   to the trees that are nearly as good: a third more.
 // - Where the data speak against a constraint, there are other ways out of dead ends. They take
 //   longer than all the rest.
 // ChooseEffort says which data go without some of this.

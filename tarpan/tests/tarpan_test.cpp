@@ -236,17 +236,14 @@ TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
   EXPECT_EQ(Read("Tarpan_bestTree.again"), Read("Tarpan_bestTree.r"));
 }
 
-// The way there changes the lengths of all genes, far away from the subtree that moves.
-TEST_F(TarpanTest, FindsTheBestTreeForOwnLengthsOfGenesFromAnyStart) {
-  Write("a.phy",
-        "6 39\n"
-        "a 101100101110001100000111000100001110100\n"
-        "b 101101111110101100001110100110001110100\n"
-        "c 101101111100100101000111100100101110000\n"
-        "d 101101111100111101000110100100101110111\n"
-        "e 101101101110011100011111000101001100100\n"
-        "f 101100101100000001001110000101100111001\n");
-  Write("genes", "BIN, one = 1-11\nBIN, two = 12-21\nBIN, three = 22-30\nBIN, four = 31-39\n");
+struct GeneCase {
+  std::string name, alignment, genes;
+};
+class OwnLengthsTest : public TarpanTest, public testing::WithParamInterface<GeneCase> {};
+
+TEST_P(OwnLengthsTest, FindsTheBestTreeFromAnyStart) {
+  Write("a.phy", GetParam().alignment);
+  Write("genes", GetParam().genes);
   const auto search = [&](const std::string& seed) {
     return ScoreOfBestTree(
         Tarpan({"tarpanHPC-SSE3", "-m", "BINGAMMA", "-q", "genes", "-M", "-p", seed, "-n", seed})
@@ -256,6 +253,30 @@ TEST_F(TarpanTest, FindsTheBestTreeForOwnLengthsOfGenesFromAnyStart) {
   EXPECT_LT(score, 0.0);
   EXPECT_NEAR(search("2"), score, 0.1);
 }
+INSTANTIATE_TEST_SUITE_P(
+    Genes, OwnLengthsTest,
+    testing::Values(
+        // The way there changes the lengths of all genes, far away from the subtree that moves.
+        GeneCase{"FarFromTheMove",
+                 "6 39\n"
+                 "a 101100101110001100000111000100001110100\n"
+                 "b 101101111110101100001110100110001110100\n"
+                 "c 101101111100100101000111100100101110000\n"
+                 "d 101101111100111101000110100100101110111\n"
+                 "e 101101101110011100011111000101001100100\n"
+                 "f 101100101100000001001110000101100111001\n",
+                 "BIN, one = 1-11\nBIN, two = 12-21\nBIN, three = 22-30\nBIN, four = 31-39\n"},
+        // Two moves away, by way of a tree that is worse.
+        GeneCase{"BehindAWorseTree",
+                 "6 36\n"
+                 "a 111011100111101000010101110101101101\n"
+                 "b 011111010100111100001110001111100100\n"
+                 "c 011111011111011111111110001111111011\n"
+                 "d 001101101010000000001000000011101010\n"
+                 "e 100011100011110111010011111001101101\n"
+                 "f 100101100011010011010111111001101110\n",
+                 "BIN, one = 1-12\nBIN, two = 13-24\nBIN, three = 25-36\n"}),
+    [](const auto& test) { return test.param.name; });
 
 struct PeakCase {
   std::string name, model, finalModel, alignment;
