@@ -18,6 +18,7 @@
 #include "tarpan/placement/branch_queue.hpp"
 #include "tarpan/placement/placement_files.hpp"
 #include "tarpan/records/run_files.hpp"
+#include "tarpan/trees/unknown_nodes.hpp"
 
 namespace tarpan {
 namespace {
@@ -165,6 +166,8 @@ void FitReferenceTree(treeInstance& tr, const analysisDef& adef) {
   tr.saveMemory = false;  // the vectors of whole branches are needed
   evaluateGenericInitrav(tr, tr.start);
   modOpt(tr, adef, true, false, 1.0);
+  PlaceUnknownNodes(tr);
+  evaluateGenericInitrav(tr, tr.start);
   printBothOpen("\nLikelihood of reference tree: %f\n\n", tr.likelihood);
 }
 

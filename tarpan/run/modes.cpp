@@ -27,6 +27,7 @@
 #include "tarpan/search/sh_supports.hpp"
 #include "tarpan/start/starting_tree.hpp"
 #include "tarpan/start/tree_reader.hpp"
+#include "tarpan/trees/unknown_nodes.hpp"
 #include "tarpan/treesets/bootstopping.hpp"
 #include "tarpan/treesets/consensus.hpp"
 #include "tarpan/treesets/rf_distances.hpp"
@@ -110,6 +111,7 @@ void PlaceByParsimony(treeInstance& tr, const analysisDef& adef) {
 void FindAncestralStates(treeInstance& tr, const analysisDef& adef) {
   BuildStartingTree(tr, adef);
   modOpt(tr, adef, true, false, adef.likelihoodEpsilon);
+  PlaceUnknownNodes(tr);
   computeAncestralStates(tr, adef, evaluateGenericInitrav(tr, tr.start));
 }
 
