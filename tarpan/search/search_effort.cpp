@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tarpan/optimise/single_genes.hpp"
 #include "tarpan/trees/group_constraint.hpp"
 
 namespace tarpan {
@@ -28,7 +29,8 @@ SearchEffort ChooseEffort(const treeInstance& tr) {
                          .largestFit = 15.0,
                          .cutoff = 10.0,
                          .lossAfterFit = 4.0};
-    effort.fitsRivals = HasFreeMoves(tr) && tr.rateHetModel != CAT;
+    // A fit of all partitions together takes long.
+    effort.fitsRivals = HasFreeMoves(tr) && AreGenesIndependent(tr);
     return effort;
   }
   effort.triesRivals = false;  // takes long then and hardly ever helps

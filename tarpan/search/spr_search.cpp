@@ -125,6 +125,25 @@ class LazySearch {
     return improved;
   }
 
+  // Where each partition has its own lengths, a move changes them all over the tree. So a better
+  // tree can look much worse until more is fitted than the branches at the move.
+  bool FitNeighbours() {
+    constexpr int kManyTaxa = 100, kMostNeighbours = 100;
+    constexpr double kLossOfSet = 1.0, kFitOfSet = 1.5;  // log units
+    if (!tr_.multiBranch || tr_.ntips >= kManyTaxa || adef_.boot != 0) return false;
+    recallBestTree(best_, 1, tr_);
+    const double before = tr_.likelihood;
+    sprState moves;
+    moves.Thorough = true;
+    moves.cutoffThreshold = state_.cutoffThreshold;
+    moves.largestFit = kFitOfSet * tr_.numBranches;
+    bestTreeList neighbours(kMostNeighbours);
+    ListNeighbours(tr_, moves, adef_.maxRearrangement, kLossOfSet * tr_.numBranches, neighbours);
+    const bool improved = AdoptCandidates(tr_, neighbours, before, best_);
+    recallBestTree(best_, 1, tr_);
+    return improved;
+  }
+
   // There are too many such trees to search from all of them. But what one move has made possible
   // mostly lies near it, however far that one went. A bootstrap doesn't need it.
   bool SearchFromNeighbours() {
@@ -194,8 +213,8 @@ class LazySearch {
          improved = RunCycle(lo, hi) || (lo == 1 && Interchange(tr_, best_))) {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
-      if (improved || (isFarthest && (SearchFromRivals() || SearchFromNeighbours() ||
-                                      LeaveDeadEnd() || FitRivals()))) {
+      if (improved || (isFarthest && (FitNeighbours() || SearchFromRivals() ||
+                                      SearchFromNeighbours() || LeaveDeadEnd() || FitRivals()))) {
         resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;
