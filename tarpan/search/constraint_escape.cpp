@@ -9,14 +9,13 @@
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/scrambling.hpp"
-#include "tarpan/records/node_links.hpp"
 #include "tarpan/search/group_moves.hpp"
+#include "tarpan/search/neighbour_search.hpp"
 #include "tarpan/search/shrunk_branches.hpp"
 #include "tarpan/search/sweep_series.hpp"
 #include "tarpan/start/model_fit.hpp"
 #include "tarpan/trees/group_constraint.hpp"
 #include "tarpan/trees/taxa_hash.hpp"
-#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -34,28 +33,10 @@ bool Adopt(const treeInstance& tr, bestTreeList& best) {
   return true;
 }
 
-// Exchanges two subtrees that are next to the same branch.
-bool TryInterchanges(treeInstance& tr, bestTreeList& best) {
-  recallBestTree(best, 1, tr);
-  const std::vector<TaxaHash> taxa = ConstrainedTaxa(tr);
-  for (const nodeptr p : markBranches(tr.start->back, tr.mxtips)) {
-    const nodeptr q = p->back;
-    if (isTip(p->number, tr.mxtips) || isTip(q->number, tr.mxtips)) continue;
-    if (KeepsBranch(tr, p, taxa)) continue;
-    for (const nodeptr side : {p->next, p->next->next}) {
-      const nodeptr a = side->back, b = q->next->back;
-      hookupDefault(side, b, tr.numBranches);
-      hookupDefault(q->next, a, tr.numBranches);
-      FitFromDefaultLengths(tr);
-      if (Adopt(tr, best)) return true;
-      recallBestTree(best, 1, tr);
-    }
-  }
-  return false;
-}
-
 // With more taxa, so many fits take long and hardly ever help.
 bool HasFewTaxa(const treeInstance& tr) { return tr.ntips <= 20; }
+
+constexpr double kFineFit = 0.1;
 
 class Escape {
  public:
@@ -64,21 +45,54 @@ class Escape {
 
   // Returns whether there is a better tree.
   bool Find() {
+    if (best_.entries.front().topology == memory_.deadEnd) return false;
     bool improved = false;
-    while (best_.entries.front().topology != memory_.deadEnd) {
-      memory_.deadEnd = best_.entries.front().topology;
-      improved |= FindNext();
-    }
+    // A better tree can also be the same one with other lengths.
+    while (FindNext()) improved = true;
     return improved;
   }
 
  private:
   bool FindNext() {
+    memory_.deadEnd = best_.entries.front().topology;
     recallBestTree(best_, 1, tr_);
+    if (tr_.rateHetModel != CAT && !adef_.useBinaryModelFile) {
+      FitModel(tr_, adef_, false, false, kCoarseFit);
+      TakeAsBest();
+    }
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
-    if (HasFewTaxa(tr_) && TryInterchanges(tr_, best_)) return true;
     resetBestTree(rivals_);
-    return TryMovedGroups() || TryOtherStarts() || FitRivals();
+    return TryNeighbours() || TryMovedGroups() || TryOtherStarts() || FitRivals();
+  }
+
+  // Where branches have shrunk to nothing, a move can change the lengths of many others, and a
+  // better tree looks much worse until they are all fitted.
+  bool TryNeighbours() {
+    constexpr int kManyTaxa = 70, kMostNeighbours = 100;
+    constexpr double kMostLossWhenFitted = 20.0;
+    const bool isLarge = tr_.ntips > kManyTaxa;
+    const double mostLoss = HasFewTaxa(tr_) ? 100.0 : isLarge ? 10.0 : 50.0;
+    const int farthest = isLarge ? adef_.maxRearrangement : tr_.ntips;
+    recallBestTree(best_, 1, tr_);
+    const double wanted = tr_.likelihood;
+    sprState moves;
+    moves.Thorough = true;
+    moves.cutoffThreshold = WideCutoff(tr_);
+    if (!isLarge) moves.mostPlaces = 2 * tr_.ntips;
+    bestTreeList neighbours(std::min(tries_, kMostNeighbours)), fitted(tries_);
+    ListNeighbours(tr_, moves, farthest, mostLoss, neighbours);
+    for (int rank = 1; rank <= neighbours.count(); ++rank) {
+      recallBestTree(neighbours, rank, tr_);
+      FitFromDefaultLengths(tr_);
+      if (Adopt(tr_, best_)) return true;
+      if (tr_.likelihood > wanted - kMostLossWhenFitted) saveBestTree(fitted, tr_);
+      if (tr_.likelihood > wanted - mostLossOfRival_) saveBestTree(rivals_, tr_);
+    }
+    for (int rank = 1; rank <= fitted.count(); ++rank) {
+      recallBestTree(fitted, rank, tr_);
+      if (IsWorthSearching(fitted.entries[rank - 1].topology) && SearchOn()) return true;
+    }
+    return false;
   }
 
   bool TryMovedGroups() {
@@ -100,12 +114,9 @@ class Escape {
     // Hardly any search makes up for more. But a tree that needs very long branches can look much
     // worse than it is until the model is fitted to it.
     const double mostLoss = HasFewTaxa(tr_) ? 60.0 : 20.0;
-    const double mostLossOfRival = HasFewTaxa(tr_) ? 40.0 : 3.0;
     constexpr double kSameScore = 0.1;
-    // With many taxa, each takes long.
-    const int tries = std::clamp(240'000 / tr_.ntips / tr_.ntips, 10, 200);
-    const int mostReturns = (tries + 7) / 8;
-    for (int i = 0, returns = 0; i < tries && returns < mostReturns; ++i) {
+    const int mostReturns = (tries_ + 7) / 8;
+    for (int i = 0, returns = 0; i < tries_ && returns < mostReturns; ++i) {
       recallBestTree(best_, 1, tr_);
       const double wanted = tr_.likelihood;
       const bool isScrambled = i % 2 != 0;
@@ -118,38 +129,52 @@ class Escape {
       MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
       if (tr_.likelihood < wanted - mostLoss) continue;
       if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
-      if (tr_.likelihood > wanted - mostLossOfRival) saveBestTree(rivals_, tr_);
+      if (tr_.likelihood > wanted - mostLossOfRival_) saveBestTree(rivals_, tr_);
       if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
     }
     return false;
   }
 
-  // The model is the one that suits the best tree. With few columns, another tree can be better
-  // under its own.
+  // The model is the one that suits the best tree. Another tree can be better under its own: many
+  // units with few taxa and long branches.
   bool FitRivals() {
-    constexpr double kEpsilon = 0.1, kLeastGain = 0.05;
     if (tr_.rateHetModel == CAT || adef_.useBinaryModelFile) return false;
     recallBestTree(best_, 1, tr_);
-    FitModel(tr_, adef_, false, false, kEpsilon);
-    const double wanted = tr_.likelihood + kLeastGain;
-    const FitPosition fit(tr_);
-    bestTreeList best(1);
-    saveBestTree(best, tr_);
+    FitModel(tr_, adef_, false, false, kFineFit);
+    TakeAsBest();
+    FitPosition fit(tr_);
+    bool improved = false;
     for (int rank = 1; rank <= rivals_.count(); ++rank) {
       if (rivals_.entries[rank - 1].topology == memory_.deadEnd) continue;
       recallBestTree(rivals_, rank, tr_);
-      FitModel(tr_, adef_, false, false, kEpsilon);
-      if (tr_.likelihood > wanted) {
-        resetBestTree(best_);
-        saveBestTree(best_, tr_);
-        memory_.visits.clear();
-        return true;
+      if (FitRival()) {
+        TakeAsBest();
+        fit = FitPosition(tr_);
+        improved = true;
+      } else {
+        RecallTopology(best_.entries.front().tree, tr_);
+        fit.Restore(tr_);
       }
-      RecallTopology(best.entries.front().tree, tr_);
-      fit.Restore(tr_);
     }
-    best_ = best;
-    return false;
+    if (improved) memory_.visits.clear();
+    return improved;
+  }
+
+  // Returns whether the tree in `tr_` is better than the best.
+  bool FitRival() {
+    constexpr double kFirstFit = 10.0;
+    const double mostGain = HasFewTaxa(tr_) ? 30.0 : 5.0;  // of a fine fit after that one
+    const double wanted = best_.entries.front().tree.likelihood + 0.5 * kFineFit;
+    FitModel(tr_, adef_, false, false, kFirstFit);
+    if (tr_.likelihood < wanted - mostGain) return false;
+    FitModel(tr_, adef_, false, false, kFineFit);
+    return tr_.likelihood > wanted;
+  }
+
+  // Likelihoods under another model can't be compared.
+  void TakeAsBest() {
+    resetBestTree(best_);
+    saveBestTree(best_, tr_);
   }
 
   // Other lengths can lead to another tree from there.
@@ -182,7 +207,10 @@ class Escape {
   const analysisDef& adef_;
   bestTreeList& best_;
   EscapeMemory& memory_;
-  bestTreeList rivals_{HasFewTaxa(tr_) ? 30 : 10};  // where searches from other starts have ended
+  // With many taxa, each takes long.
+  int tries_ = std::clamp(240'000 / tr_.ntips / tr_.ntips, 10, 200);
+  double mostLossOfRival_ = HasFewTaxa(tr_) ? 60.0 : 3.0;
+  bestTreeList rivals_{HasFewTaxa(tr_) ? 30 : 10};  // the best of all others that were tried
 };
 
 }  // namespace

@@ -173,7 +173,8 @@ void InsertionScan::Run(nodeptr p, int lo) {
   joinBranchZ_ = removeNodeBIG(tr_, p);
   addTraverseBIG(p, p1, p2, lo);
   addTraverseBIG(p, p2, p1, lo);
-  if (state_.Thorough) TestThoroughly(p, lo <= 2 ? 12 : 3);  // few good places are far away
+  // Few good places are far away.
+  if (state_.Thorough) TestThoroughly(p, lo <= 2 ? state_.mostPlaces : 3);
   LinkBetween(p, p1, z1, p2, z2);
   newviewGeneric(tr_, p);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <limits>
 #include <map>
@@ -36,6 +37,7 @@ struct sprState {
 
   double leastUsefulLH = unlikely;      // whether a place is worse than this doesn't matter
   bestTreeList* usefulTrees = nullptr;  // if any, gets the tree of every place that isn't
+  std::size_t mostPlaces = 12;          // after fast insertions, so many of a subtree are fitted
   // What fitting the branches at a place may bring: others aren't fitted. The less, the faster, but
   // the more useful trees are missed.
   double largestFit = std::numeric_limits<double>::infinity();
