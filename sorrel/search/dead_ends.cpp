@@ -101,10 +101,12 @@ class Escape {
 }  // namespace
 
 void LeaveDeadEnds(Phylo_Tree& tree) {
-  constexpr double kWork = 60'000.0;      // an ordinary alignment leaves no time for a try
-  constexpr double kMostFailures = 15.0;  // in a row
+  constexpr double kQuickWork = 60'000.0;  // beyond it, three failures are enough
+  constexpr double kMostWork = 500'000.0;  // a large alignment leaves no time for a try
+  constexpr double kMostFailures = 15.0;   // in a row
   const double size = 1.0 * tree.n_taxa * tree.n_patterns * tree.model->n_states;
-  const int patience = static_cast<int>(std::min(kWork / size, kMostFailures));
+  const int patience = static_cast<int>(
+      std::min({std::max(kQuickWork / size, 3.0), kMostWork / size, kMostFailures}));
   if (patience == 0) return;
   Escape escape(tree);
   for (int failures = 0; failures < patience; ++failures) {

@@ -5,7 +5,7 @@
 namespace sorrel {
 
 // Looks for a better tree than the one that a search has ended at, beyond what single moves reach.
-// Only on small data, where many trees are nearly equal and it takes a fraction of a second.
+// Not on large data, where a try would take longer than a few seconds.
 void LeaveDeadEnds(Phylo_Tree& tree);
 
 }  // namespace sorrel
