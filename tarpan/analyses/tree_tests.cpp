@@ -31,12 +31,14 @@ void ReadAndFit(std::FILE* file, treeInstance& tr, const analysisDef& adef) {
 std::vector<double> ScoreReplicates(treeInstance& tr, const analysisDef& adef) {
   const compressedAlignment full = tr.cdta;
   std::int64_t seed = adef.boot;
+  // Those of all columns lead to the same peak from wherever the tree is written.
+  const std::vector<double> lengths = tr.storage.z;
   std::vector<double> scores;
-  resetBranches(tr);
   for (int replicate = 0; replicate < adef.numberOfRuns; ++replicate) {
     computeNextReplicate(tr, full, seed, true);
+    tr.storage.z = lengths;
     evaluateGenericInitrav(tr, tr.start);
-    treeEvaluate(tr, replicate == 0 ? 2.0 : 0.5);
+    treeEvaluate(tr, 2.0);
     scores.push_back(tr.likelihood);
   }
   reductionCleanup(tr, full);

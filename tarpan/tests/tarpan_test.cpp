@@ -215,6 +215,22 @@ TEST_F(TarpanTest, ScoresATreeOfASetTheSameFromWhereverItIsWritten) {
   EXPECT_NEAR(NumberAfter("Tree 2 Likelihood ", run.output), -163.45, 0.1);
 }
 
+TEST_F(TarpanTest, SharesExpectedWeightsEquallyWhenATreeIsWrittenTwice) {
+  Write("a.phy",
+        "7 20\n"
+        "a CCCAACCATAAATGGGACTC\n"
+        "b CCGCACCACAGAATGGGTTT\n"
+        "c CCACACCACAGAGGGTATTG\n"
+        "d CCGCACCACAGAGTGGGTTT\n"
+        "e CCCAACCACAGATGGCGTTG\n"
+        "f CCCGACTATAGACGGGACTA\n"
+        "g CCCAACCACAGAAGGGATTG\n");
+  Write("set.tre", "((d,g),b,((e,(f,a)),c));\n((((g,d),b),c),e,(f,a));\n");
+  const Outcome run = Tarpan({"tarpanHPC-SSE3", "-f", "w", "-z", "set.tre", "-b", "123", "-#", "10",
+                              "-m", "GTRGAMMA", "-n", "r"});
+  EXPECT_NEAR(NumberAfter("\n0\t\t ", run.output), 0.5, 0.01) << run.output;
+}
+
 TEST_F(TarpanTest, FindsTheBestTreeAndItsLikelihood) {
   const std::vector<std::string> command = {
       "tarpanHPC-SSE3", "-m", "GTRGAMMA", "-p", "1", "-#", "2", "-d"};
