@@ -38,6 +38,13 @@ bool HasFewTaxa(const treeInstance& tr) { return tr.ntips <= 20; }
 
 constexpr double kFineFit = 0.1;
 
+// From how many trees of each kind to begin again. On large data each takes long.
+int ChooseTries(const treeInstance& tr) {
+  constexpr int kManyPatterns = 1000;
+  const int tries = 240'000 / tr.ntips / tr.ntips;
+  return std::clamp(tries * kManyPatterns / std::max(tr.cdta.endsite, kManyPatterns), 10, 200);
+}
+
 class Escape {
  public:
   Escape(treeInstance& tr, const analysisDef& adef, bestTreeList& best, EscapeMemory& memory)
@@ -207,8 +214,7 @@ class Escape {
   const analysisDef& adef_;
   bestTreeList& best_;
   EscapeMemory& memory_;
-  // With many taxa, each takes long.
-  int tries_ = std::clamp(240'000 / tr_.ntips / tr_.ntips, 10, 200);
+  int tries_ = ChooseTries(tr_);
   double mostLossOfRival_ = HasFewTaxa(tr_) ? 60.0 : 3.0;
   bestTreeList rivals_{HasFewTaxa(tr_) ? 30 : 10};  // the best of all others that were tried
 };
