@@ -1,16 +1,17 @@
 #include "tarpan/search/constraint_escape.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
-#include "tarpan/optimise/fit_position.hpp"
 #include "tarpan/optimise/model_optimisation.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/scrambling.hpp"
 #include "tarpan/search/group_moves.hpp"
 #include "tarpan/search/neighbour_search.hpp"
+#include "tarpan/search/rival_fits.hpp"
 #include "tarpan/search/shrunk_branches.hpp"
 #include "tarpan/search/sweep_series.hpp"
 #include "tarpan/start/model_fit.hpp"
@@ -35,8 +36,6 @@ bool Adopt(const treeInstance& tr, bestTreeList& best) {
 
 // With more taxa, so many fits take long and hardly ever help.
 bool HasFewTaxa(const treeInstance& tr) { return tr.ntips <= 20; }
-
-constexpr double kFineFit = 0.1;
 
 // From how many trees of each kind to begin again. On large data each takes long.
 int ChooseTries(const treeInstance& tr) {
@@ -65,11 +64,12 @@ class Escape {
     recallBestTree(best_, 1, tr_);
     if (tr_.rateHetModel != CAT && !adef_.useBinaryModelFile) {
       FitModel(tr_, adef_, false, false, kCoarseFit);
-      TakeAsBest();
+      resetBestTree(best_);  // likelihoods under another model can't be compared
+      saveBestTree(best_, tr_);
     }
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
     resetBestTree(rivals_);
-    return TryNeighbours() || TryMovedGroups() || TryOtherStarts() || FitRivals();
+    return TryNeighbours() || TryMovedGroups() || TryOtherStarts() || TryRivals();
   }
 
   // Where branches have shrunk to nothing, a move can change the lengths of many others, and a
@@ -142,46 +142,14 @@ class Escape {
     return false;
   }
 
-  // The model is the one that suits the best tree. Another tree can be better under its own: many
-  // units with few taxa and long branches.
-  bool FitRivals() {
+  bool TryRivals() {
+    constexpr std::array kEpsilons = {10.0, 0.1};
+    constexpr double kLeastGain = 0.05;
     if (tr_.rateHetModel == CAT || adef_.useBinaryModelFile) return false;
-    recallBestTree(best_, 1, tr_);
-    FitModel(tr_, adef_, false, false, kFineFit);
-    TakeAsBest();
-    FitPosition fit(tr_);
-    bool improved = false;
-    for (int rank = 1; rank <= rivals_.count(); ++rank) {
-      if (rivals_.entries[rank - 1].topology == memory_.deadEnd) continue;
-      recallBestTree(rivals_, rank, tr_);
-      if (FitRival()) {
-        TakeAsBest();
-        fit = FitPosition(tr_);
-        improved = true;
-      } else {
-        RecallTopology(best_.entries.front().tree, tr_);
-        fit.Restore(tr_);
-      }
-    }
-    if (improved) memory_.visits.clear();
-    return improved;
-  }
-
-  // Returns whether the tree in `tr_` is better than the best.
-  bool FitRival() {
-    constexpr double kFirstFit = 10.0;
-    const double mostGain = HasFewTaxa(tr_) ? 30.0 : 5.0;  // of a fine fit after that one
-    const double wanted = best_.entries.front().tree.likelihood + 0.5 * kFineFit;
-    FitModel(tr_, adef_, false, false, kFirstFit);
-    if (tr_.likelihood < wanted - mostGain) return false;
-    FitModel(tr_, adef_, false, false, kFineFit);
-    return tr_.likelihood > wanted;
-  }
-
-  // Likelihoods under another model can't be compared.
-  void TakeAsBest() {
-    resetBestTree(best_);
-    saveBestTree(best_, tr_);
+    const double mostGain = HasFewTaxa(tr_) ? 30.0 : 5.0;
+    if (!FitRivals(tr_, adef_, rivals_, {kEpsilons, mostGain, kLeastGain}, best_)) return false;
+    memory_.visits.clear();
+    return true;
   }
 
   // Other lengths can lead to another tree from there.

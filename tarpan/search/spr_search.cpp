@@ -1,18 +1,19 @@
 #include "tarpan/search/spr_search.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <random>
 #include <utility>
 
 #include "tarpan/base/console.hpp"
-#include "tarpan/optimise/fit_position.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/reports/result_files.hpp"
 #include "tarpan/search/candidate_fits.hpp"
 #include "tarpan/search/constraint_escape.hpp"
 #include "tarpan/search/neighbour_search.hpp"
 #include "tarpan/search/nni.hpp"
+#include "tarpan/search/rival_fits.hpp"
 #include "tarpan/search/search_effort.hpp"
 #include "tarpan/search/spr_moves.hpp"
 #include "tarpan/search/spr_sweep.hpp"
@@ -171,33 +172,16 @@ class LazySearch {
     return improved;
   }
 
-  // The model is the one that suits the best tree. With few columns, another tree can be better
-  // under its own.
-  bool FitRivals() {
+  // With few columns, another tree can be better under its own model.
+  bool TryRivals() {
+    constexpr std::array kEpsilons = {1.0};
     constexpr double kLeastGain = 0.02;
     const std::uint64_t topology = best_.entries.front().topology;
     if (!ChooseEffort(tr_).fitsRivals || adef_.boot != 0 || adef_.useBinaryModelFile ||
         std::exchange(fittedTopology_, topology) == topology) {
       return false;
     }
-    recallBestTree(best_, 1, tr_);
-    FitModel(tr_, adef_, false, false, 1.0);
-    saveBestTree(best_, tr_);
-    const double wanted = tr_.likelihood + kLeastGain;
-    const FitPosition fit(tr_);
-    for (int rank = 1; rank <= rivals_.count(); ++rank) {
-      if (rivals_.entries[rank - 1].topology == topology) continue;
-      recallBestTree(rivals_, rank, tr_);
-      FitModel(tr_, adef_, false, false, 1.0);
-      if (tr_.likelihood > wanted) {
-        resetBestTree(best_);
-        saveBestTree(best_, tr_);
-        return true;
-      }
-      RecallTopology(best_.entries.front().tree, tr_);
-      fit.Restore(tr_);
-    }
-    return false;
+    return FitRivals(tr_, adef_, rivals_, {kEpsilons, 0.0, kLeastGain}, best_);
   }
 
   // Takes several times as long as the rest of the search, so bootstraps do without it.
@@ -214,7 +198,7 @@ class LazySearch {
       recallBestTree(best_, 1, tr_);
       const bool isFarthest = hi + step > adef_.maxRearrangement;
       if (improved || (isFarthest && (FitNeighbours() || SearchFromRivals() ||
-                                      SearchFromNeighbours() || LeaveDeadEnd() || FitRivals()))) {
+                                      SearchFromNeighbours() || LeaveDeadEnd() || TryRivals()))) {
         resetBestTree(rivals_);
         printResult(tr_, adef_, false);
         lo = 1;
