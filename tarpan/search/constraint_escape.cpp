@@ -116,16 +116,18 @@ class Escape {
 
   // Searches again from trees that are more or less like the best one, and from others that have
   // nothing in common with it. Most lead to the same few trees, and the best can be one that only
-  // one in a hundred leads to. Where nearly all lead back, there is hardly a better one.
+  // one in a hundred leads to. Where nearly all lead back, there is hardly a better one. With many
+  // taxa the best is several such steps away, so each goes on from where the last good one ended.
   bool TryOtherStarts() {
     // Hardly any search makes up for more. But a tree that needs very long branches can look much
     // worse than it is until the model is fitted to it.
     const double mostLoss = HasFewTaxa(tr_) ? 60.0 : 20.0;
-    constexpr double kSameScore = 0.1;
+    constexpr double kSameScore = 0.1, kMostLossOnTheWay = 8.0;
+    const double wanted = best_.entries.front().tree.likelihood;
+    bestTreeList place = best_;
     const int mostReturns = (tries_ + 7) / 8;
     for (int i = 0, returns = 0; i < tries_ && returns < mostReturns; ++i) {
-      recallBestTree(best_, 1, tr_);
-      const double wanted = tr_.likelihood;
+      recallBestTree(place, 1, tr_);
       const bool isScrambled = i % 2 != 0;
       if (isScrambled) {
         ScrambleTree(tr_, memory_.random);
@@ -136,6 +138,10 @@ class Escape {
       MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
       if (tr_.likelihood < wanted - mostLoss) continue;
       if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
+      if (tr_.likelihood > wanted - kMostLossOnTheWay) {
+        resetBestTree(place);
+        saveBestTree(place, tr_);
+      }
       if (tr_.likelihood > wanted - mostLossOfRival_) saveBestTree(rivals_, tr_);
       if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
     }
