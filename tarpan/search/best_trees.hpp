@@ -29,6 +29,13 @@ inline void resetBestTree(bestTreeList& list) { list.entries.clear(); }
 // save of its topology, even a better one. Returns its rank, from 1 on, or 0.
 int saveBestTree(bestTreeList& list, const treeInstance& tr);
 
+// Keeps this tree alone, even if there were better ones: under another model those scores mean
+// nothing.
+inline void ReplaceBestTree(bestTreeList& list, const treeInstance& tr) {
+  resetBestTree(list);
+  saveBestTree(list, tr);
+}
+
 // Brings the tree of this rank back and computes its vectors.
 void recallBestTree(const bestTreeList& list, int rank, treeInstance& tr);
 // The same where the vectors in `tr` are valid: computes only those that the difference of the two

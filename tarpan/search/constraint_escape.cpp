@@ -64,8 +64,7 @@ class Escape {
     recallBestTree(best_, 1, tr_);
     if (tr_.rateHetModel != CAT && !adef_.useBinaryModelFile) {
       FitModel(tr_, adef_, false, false, kCoarseFit);
-      resetBestTree(best_);  // likelihoods under another model can't be compared
-      saveBestTree(best_, tr_);
+      ReplaceBestTree(best_, tr_);
     }
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
     resetBestTree(rivals_);
@@ -138,10 +137,7 @@ class Escape {
       MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
       if (tr_.likelihood < wanted - mostLoss) continue;
       if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
-      if (tr_.likelihood > wanted - kMostLossOnTheWay) {
-        resetBestTree(place);
-        saveBestTree(place, tr_);
-      }
+      if (tr_.likelihood > wanted - kMostLossOnTheWay) ReplaceBestTree(place, tr_);
       if (tr_.likelihood > wanted - mostLossOfRival_) saveBestTree(rivals_, tr_);
       if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
     }

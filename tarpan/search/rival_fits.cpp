@@ -8,12 +8,6 @@
 namespace tarpan {
 namespace {
 
-// Likelihoods under another model can't be compared.
-void TakeAsBest(const treeInstance& tr, bestTreeList& best) {
-  resetBestTree(best);
-  saveBestTree(best, tr);
-}
-
 // Returns whether the tree beats this likelihood.
 bool FitRival(treeInstance& tr, const analysisDef& adef, const RivalFits& fits, double wanted) {
   for (const double epsilon : fits.epsilons) {
@@ -30,13 +24,13 @@ bool FitRivals(treeInstance& tr, const analysisDef& adef, const bestTreeList& ri
   const std::uint64_t before = best.entries.front().topology;
   recallBestTree(best, 1, tr);
   FitModel(tr, adef, false, false, fits.epsilons.back());
-  TakeAsBest(tr, best);
+  ReplaceBestTree(best, tr);
   FitPosition fit(tr);
   for (int rank = 1; rank <= rivals.count(); ++rank) {
     if (rivals.entries[rank - 1].topology == before) continue;
     recallBestTree(rivals, rank, tr);
     if (FitRival(tr, adef, fits, best.entries.front().tree.likelihood + fits.leastGain)) {
-      TakeAsBest(tr, best);
+      ReplaceBestTree(best, tr);
       fit = FitPosition(tr);
     } else {
       RecallTopology(best.entries.front().tree, tr);
