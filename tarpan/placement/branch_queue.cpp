@@ -57,7 +57,7 @@ std::vector<std::uint8_t> BranchQueue::ChooseBranches(const std::vector<QuerySit
   std::vector<double> scores(branches * count);
   RunItems(static_cast<int>(count), [&](int thread, const Item& item) {
     MidpointScores& middle = rooms_[thread].middle;
-    middle.SetBranch(item.left, item.right, reference_.branchInfoArray[item.branch].oP->z,
+    middle.SetBranch(item.left, item.right, reference_.branchData[item.branch].ways,
                      tr_.shares[thread].workspace);
     for (int i = item.first; i < item.last; ++i) {
       scores[item.branch * count + i] = middle.Score(queries[i]);

@@ -52,10 +52,12 @@ referenceTree setupBranchMetaInfo(treeInstance& tr, bool lengthsAsRead) {
   const auto branches = static_cast<std::size_t>(2 * tr.ntips - 3);
   reference.branchInfoArray.reserve(branches);
   reference.branchData.reserve(branches);
+  const InsertionWays ways(tr);
   const auto enter = [&](nodeptr p) {
     placementBranchData& data = reference.branchData.emplace_back();
     data.branchIndex = reference.numberOfBranches();
     data.coverage = CoverageOf(tr, p);
+    if (!lengthsAsRead) data.ways = ways.Find(p);
     data.originalBranchLength = lengthsAsRead ? p->z[0] : getBranchLength(tr, ALL_BRANCH_SETS, p);
     branchInfo& branch = reference.branchInfoArray.emplace_back();
     branch.epa = &data;

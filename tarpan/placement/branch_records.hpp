@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "tarpan/placement/insertion_ways.hpp"
 #include "tarpan/trees/branch_lengths.hpp"
 
 namespace tarpan {
@@ -13,6 +14,7 @@ struct placementBranchData {
   double originalBranchLength = 0.0;  // in the reference tree
   nodeptr rootEnd = nullptr;          // the end that lies towards the top of the portable tree
   BranchCoverage coverage;
+  std::vector<InsertionWay> ways;  // by set of branch lengths
 };
 
 // A tree that lacks some taxa of the alignment, and these taxa: the queries.

@@ -5,13 +5,15 @@
 #include <vector>
 
 #include "common/aligned_vector.hpp"
+#include "tarpan/placement/branch_records.hpp"
 #include "tarpan/placement/whole_partition.hpp"
 
 namespace tarpan {
 
-// What is seen at one end of a branch: the codes of a tip, or a vector over the whole alignment.
+// What is seen at one end of a branch, or of the way where a partition has it: the codes of a tip,
+// or a vector. These are over the whole alignment.
 struct BranchEnd {
-  const std::uint8_t* codes = nullptr;
+  std::vector<const std::uint8_t*> codes;  // by set of branch lengths; null for a vector
   common::AlignedVector<double> vector;
   std::vector<int> scaling;
 
@@ -29,7 +31,7 @@ class EndVectors {
   const BranchEnd& Right(int branch) const { return ends_[2 * branch + 1]; }
 
  private:
-  void PrepareEnd(nodeptr p, BranchEnd& end) const;
+  void PrepareEnd(const branchInfo& branch, nodeptr InsertionWay::*side, BranchEnd& end) const;
 
   treeInstance& tr_;
   const WholeAlignment& alignment_;

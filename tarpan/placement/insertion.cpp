@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "tarpan/likelihood/branch_search.hpp"
 #include "tarpan/trees/branch_lengths.hpp"
@@ -19,6 +20,20 @@ std::vector<double> StartsOfHalves(double whole) {
   std::vector<double> starts = {std::clamp(std::sqrt(whole), zmin, zmax)};
   if (whole > kNoLength || whole < kNoLimit) starts.push_back(kBetween);
   return starts;
+}
+
+// What of the two parts of a way belongs to the branch.
+std::pair<double, double> PartsOfBranch(const InsertionWay& way, const PointBranches& z) {
+  if (way.from == 0.0 && way.to == 1.0) return {z[kLeft], z[kRight]};
+  const double left = -std::log(z[kLeft]), whole = left - std::log(z[kRight]);
+  const double point = std::clamp(left, way.from * whole, way.to * whole);
+  return {std::min(std::exp(way.from * whole - point), zmax),
+          std::min(std::exp(point - way.to * whole), zmax)};
+}
+
+double GetOffset(const InsertionWay& way, const PointBranches& z) {
+  const double point = std::log(z[kLeft]) / (std::log(z[kLeft]) + std::log(z[kRight]));
+  return std::max({0.0, way.from - point, point - way.to});
 }
 
 }  // namespace
@@ -61,6 +76,11 @@ std::vector<double> BranchInsertion::FindStarts(SiteSet& set, double half, Works
 }
 
 PointBranches BranchInsertion::Fit(SiteSet& set, double whole, Workspace& workspace) {
+  // What the reference tree would gain by a better fit says nothing about the query.
+  if (std::ranges::none_of(set, &InsertionSites::HasData)) {
+    const double half = StartsOfHalves(whole).front();
+    return {half, half, defaultz};
+  }
   PointBranches best = {defaultz, defaultz, defaultz};
   double highest = unlikely;
   for (const double half : StartsOfHalves(whole)) {
@@ -109,11 +129,14 @@ queryPlacement BranchInsertion::Insert(const QuerySites& query, double* siteLogs
   std::vector<double> left, right, pendant;  // by set
   for (SiteSet& set : sets_) {
     for (InsertionSites& sites : set) sites.SetQuery(query);
-    const PointBranches z = Fit(set, branch_->oP->z[left.size()], workspace);
+    const InsertionWay& way = branch_->epa->ways[left.size()];
+    const PointBranches z = Fit(set, way.z, workspace);
     for (InsertionSites& sites : set)
       placement.likelihood += sites.Evaluate(z, siteLogs, workspace);
-    left.push_back(z[kLeft]);
-    right.push_back(z[kRight]);
+    if (query.covered[left.size()]) placement.offset += GetOffset(way, z);
+    const auto [leftPart, rightPart] = PartsOfBranch(way, z);
+    left.push_back(leftPart);
+    right.push_back(rightPart);
     pendant.push_back(z[kQuery]);
   }
   if (!std::isfinite(placement.likelihood)) placement.likelihood = unlikely;

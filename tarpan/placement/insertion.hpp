@@ -12,6 +12,9 @@ struct queryPlacement {
   double likelihood = unlikely;  // log likelihood of the tree with the query; `unlikely`: not tried
   double pendantLength = 0.0;    // of the query's own branch
   double distalLength = 0.0;     // from the branch's end towards the root to the query's branch
+  // How far off the branch the best place lies, summed over the partitions that can't tell it from
+  // others: parts of the ways that they know.
+  double offset = 0.0;
 };
 
 // Inserts queries into a branch and fits the three branches that meet there. The tree stays as it

@@ -23,6 +23,7 @@ class InsertionSites {
 
   void SetBranch(const BranchEnd& left, const BranchEnd& right, Workspace& workspace);
   void SetQuery(const QuerySites& query);
+  bool HasData() const { return !data_->isSparse || !data_->places.empty(); }  // of the query
 
   // Prepares the derivatives by the branch to one of the ends. The others then keep their values.
   void PrepareSlopes(PointEnd end, const PointBranches& z, Workspace& workspace);

@@ -1,10 +1,13 @@
 #include "tarpan/placement/insertion.hpp"
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/placement/branch_queue.hpp"
 #include "tarpan/placement/testing/tree_insertion.hpp"
+#include "tarpan/records/data_coverage.hpp"
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/testing/example_tree.hpp"
 #include "tarpan/threads/worker_threads.hpp"
@@ -81,6 +84,34 @@ TEST_P(PlacementTest, GivesWhatTheTreeGivesWithTheQueryInIt) {
     EXPECT_NEAR(placements[i].pendantLength, expected.pendantLength, 1e-3);
     EXPECT_NEAR(placements[i].distalLength, expected.distalLength, 0.02);
   }
+}
+
+// The first partition lacks taxon 3, so it has one branch where the tree has a node.
+TEST(InsertionTest, BranchesThatAGeneCannotTellApartScoreTheSame) {
+  OneThread threads;
+  treeInstance tr = MakeReference(threads, {.taxa = 8,
+                                            .dataTypes = {DNA_DATA, DNA_DATA},
+                                            .patterns = 200,
+                                            .multiBranch = true,
+                                            .missingTaxon = 3});
+  const partitionInfo& other = tr.partitionData[1];
+  std::fill_n(tr.cdta.tipPatterns[7].begin() + other.lower, other.Width(),
+              getUndetermined(DNA_DATA));
+  FindCoverage(tr);
+  const referenceTree reference = setupBranchInfo(tr, false);
+  evaluateGenericInitrav(tr, tr.start);
+  const std::vector<queryPlacement> placements =
+      BranchQueue(tr, reference).Place(std::vector{7}, reference.numberOfBranches());
+
+  const nodeptr tip = tr.nodep[3], node = tip->back;
+  const auto getPlacement = [&](nodeptr p) { return placements[p->bInf->epa->branchIndex]; };
+  const queryPlacement own = getPlacement(tip), first = getPlacement(node->next),
+                       second = getPlacement(node->next->next);
+  EXPECT_NEAR(own.likelihood, first.likelihood, 1e-3);
+  EXPECT_NEAR(own.likelihood, second.likelihood, 1e-3);
+  // The best place is on one of the two branches that the gene has as one.
+  EXPECT_EQ(std::min(first.offset, second.offset), 0.0);
+  EXPECT_NEAR(std::max(first.offset, second.offset), own.offset, 1e-3);
 }
 
 // Few sites change, but these often: so near relatives look under CAT.

@@ -39,6 +39,10 @@ struct RankedBranch : queryPlacement {
   double weight = 0.0;  // its share in the likelihood of all
 };
 
+// Branches that a query's genes can't tell apart have nearly equal likelihoods. The one where the
+// other genes have the best place comes first.
+inline constexpr double kTie = 0.01;
+
 // The branches where query i of `count` was tried and has a likelihood, the best first.
 std::vector<RankedBranch> Rank(const std::vector<queryPlacement>& placements, std::size_t count,
                                std::size_t i) {
@@ -47,7 +51,9 @@ std::vector<RankedBranch> Rank(const std::vector<queryPlacement>& placements, st
     if (placements[place].likelihood == unlikely) continue;
     ranked.push_back({placements[place], static_cast<int>(place / count)});
   }
-  std::ranges::stable_sort(ranked, std::greater(), &RankedBranch::likelihood);
+  std::ranges::stable_sort(ranked, std::greater(), [](const RankedBranch& place) {
+    return place.likelihood - kTie * place.offset;
+  });
   double sum = 0.0;
   for (RankedBranch& place : ranked) {
     sum += place.weight = std::exp(place.likelihood - ranked.front().likelihood);

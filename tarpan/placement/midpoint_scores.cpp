@@ -25,14 +25,19 @@ MidpointScores::MidpointScores(const treeInstance& tr, const WholeAlignment& ali
 }
 
 void MidpointScores::FillLogs(const WholePartition& partition, const BranchEnd& left,
-                              const BranchEnd& right, double half, Workspace& workspace,
+                              const BranchEnd& right, const InsertionWay& way, Workspace& workspace,
                               SiteLogs& table) {
   const Sites& sites = partition.sites;
   middle_.resize(std::max(middle_.size(), partition.VectorLength()));
   UpdateTask join;
   join.first = left.At(partition);
   join.second = right.At(partition);
-  join.firstBranch = join.secondBranch = std::log(half);
+  const double middle = 0.5 * (way.from + way.to);
+  const auto part = [&](double share) {
+    return std::clamp(share * std::log(way.z), std::log(zmin), std::log(zmax));
+  };
+  join.firstBranch = part(middle);
+  join.secondBranch = part(1.0 - middle);
   join.vector = middle_.data();
   join.scaling = scaling_.data();
   partition.kernels->update(partition.model, sites, join, workspace);
@@ -60,12 +65,11 @@ void MidpointScores::FillLogs(const WholePartition& partition, const BranchEnd& 
   }
 }
 
-void MidpointScores::SetBranch(const BranchEnd& left, const BranchEnd& right, const double* z,
-                               Workspace& workspace) {
+void MidpointScores::SetBranch(const BranchEnd& left, const BranchEnd& right,
+                               const std::vector<InsertionWay>& ways, Workspace& workspace) {
   for (std::size_t i = 0; i < tables_.size(); ++i) {
     const WholePartition& partition = alignment_.partitions[i];
-    const double half = std::clamp(std::sqrt(z[partition.branchSet]), zmin, zmax);
-    FillLogs(partition, left, right, half, workspace, tables_[i]);
+    FillLogs(partition, left, right, ways[partition.branchSet], workspace, tables_[i]);
   }
 }
 

@@ -18,8 +18,8 @@ class MidpointScores {
   MidpointScores(const treeInstance& tr, const WholeAlignment& alignment,
                  const std::vector<int>& queries);
 
-  void SetBranch(const BranchEnd& left, const BranchEnd& right, const double* z,
-                 Workspace& workspace);
+  void SetBranch(const BranchEnd& left, const BranchEnd& right,
+                 const std::vector<InsertionWay>& ways, Workspace& workspace);
   // The log likelihood of the tree with this query.
   double Score(const QuerySites& query) const;
 
@@ -32,7 +32,7 @@ class MidpointScores {
     double withoutData = 0.0;
   };
   void FillLogs(const WholePartition& partition, const BranchEnd& left, const BranchEnd& right,
-                double half, Workspace& workspace, SiteLogs& table);
+                const InsertionWay& way, Workspace& workspace, SiteLogs& table);
 
   const WholeAlignment& alignment_;
   std::vector<SiteLogs> tables_;
