@@ -53,7 +53,7 @@ INSTANTIATE_TEST_SUITE_P(
                      "unlink brlens=(all);"},
         AnalysisCase{"ClockTree",
                      "constraint inner = b c; prset topologypr=constraints(inner) "
-                     "brlenspr=clock:birthdeath;"},
+                     "brlenspr=clock:birthdeath clockvarpr=tk02;"},
         AnalysisCase{"SpeciesTree",
                      "speciespartition species = A: a b, B: c, C: d e, D: f g; "
                      "set speciespartition=species; "

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "kestrel/model/parameter_types.hpp"
+#include "kestrel/model/prior_terms.hpp"
 #include "kestrel/moves/value_steps.hpp"
 #include "kestrel/numerics/prior_densities.hpp"
 #include "kestrel/trees/binary_tree.hpp"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr KesFlt kLeastVariance = 1e-5F;
 constexpr KesFlt kMostVariance = 100'000.0;
+constexpr Range kAutocorrelatedRates = {1e-6F, 100.0};
 
 const TreeNode& RandomBranch(Try& attempt) {
   const std::span<TreeNode* const> branches = NodesWithBranch(attempt.now.Tree(attempt.param));
@@ -61,6 +63,39 @@ KesFlt DrawRateMult(Try& attempt) {
 void MultiplyVariance(Try& attempt) {
   const Range range = BoundsOr({kLeastVariance, kMostVariance}, PriorOf(attempt.param));
   MultiplyValue(attempt.now.Change(attempt.param).values[0], range, attempt);
+}
+
+// The distribution of the logarithm of an autocorrelated rate.
+struct LnRate {
+  LnRate(KesFlt ancestorRate, KesFlt variance) {
+    const KesFlt lnVariance = std::log1p(variance / (ancestorRate * ancestorRate));
+    mean = std::log(ancestorRate) - lnVariance / 2.0;
+    deviation = std::sqrt(lnVariance);
+  }
+  KesFlt mean;
+  KesFlt deviation;
+};
+
+// After a change of the variance, each rate keeps its place in its distribution.
+void SpreadRates(Try& attempt, const Param& branchRates) {
+  const KesFlt variance = attempt.now.Values(attempt.param)[0];
+  const KesFlt formerVariance = attempt.before.Values(attempt.param)[0];
+  const std::span<KesFlt> rates = attempt.now.Change(branchRates).values;
+  const std::span<const KesFlt> formerRates = attempt.before.Values(branchRates);
+  const std::span<TreeNode* const> branches = NodesWithBranch(attempt.now.Tree(branchRates));
+  // Ancestors come first.
+  for (auto p = branches.rbegin(); p != branches.rend(); ++p) {
+    const TreeNode& node = **p;
+    const LnRate former(formerRates[node.anc->index], formerVariance * node.length);
+    const LnRate now(rates[node.anc->index], variance * node.length);
+    const KesFlt scale = now.deviation / former.deviation;
+    const KesFlt lnFormerRate = std::log(formerRates[node.index]);
+    const KesFlt lnRate = now.mean + scale * (lnFormerRate - former.mean);
+    rates[node.index] = std::exp(lnRate);
+    attempt.lnProposalRatio += std::log(scale) + lnRate - lnFormerRate;
+    const auto& [min, max] = kAutocorrelatedRates;
+    if (rates[node.index] < min || rates[node.index] > max) attempt.abortMove = YES;
+  }
 }
 
 }  // namespace
@@ -113,13 +148,22 @@ void Move_CPPRate(Try& attempt) {
   MultiplyValue(attempt.now.Change(attempt.param).values[0], {1e-5F, 100.0}, attempt);
 }
 
-void Move_Nu(Try& attempt) { MultiplyVariance(attempt); }
+void Move_Nu(Try& attempt) {
+  MultiplyVariance(attempt);
+  // A low variance keeps all rates alike, and they keep it low: to get away, they have to move
+  // together. Where the data fix the rates, the variance has to move alone.
+  if (RandomNumber(attempt.seed) < 0.5) return;
+  for (const int reader : PriorReaders(attempt.param)) {
+    if (params[reader].paramType == PARAM_TK02BRANCHRATES) SpreadRates(attempt, params[reader]);
+  }
+}
 
 void Move_IgrVar(Try& attempt) { MultiplyVariance(attempt); }
 
 void Move_TK02BranchRate(Try& attempt) {
   const TreeNode& node = RandomBranch(attempt);
-  MultiplyValue(attempt.now.Change(attempt.param).values[node.index], {1e-6F, 100.0}, attempt);
+  MultiplyValue(attempt.now.Change(attempt.param).values[node.index], kAutocorrelatedRates,
+                attempt);
 }
 
 void Move_IgrBranchLen(Try& attempt) {

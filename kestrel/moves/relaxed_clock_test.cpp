@@ -106,6 +106,19 @@ TEST(RelaxedClockTest, VariancesFollowTheirPriors) {
   gamma.Run(600'000);
 }
 
+// Equal rates make a low variance likely, and that keeps them equal.
+TEST(RelaxedClockTest, ALowVarianceIsNoTrap) {
+  BenchModel model = ClockTree("(((1:1,2:1):1,(3:1,4:1):1):1,((5:1,6:1):1,(7:1,8:1):1):1)");
+  model.params.push_back({PARAM_TK02VAR, kTk02VarExponential, {1e-4}});
+  model.params.push_back({.type = PARAM_TK02BRANCHRATES, .id = kTk02BranchRates, .tree = 0});
+  MoveBench bench(model);
+  modelParams[0].tk02varExp = 5.0;
+  bench.Use(Move_TK02BranchRate, PARAM_TK02BRANCHRATES, {2.0});
+  bench.Use(Move_Nu, PARAM_TK02VAR, {3.0});
+  bench.ExpectMean("variance", bench.ValueOf(PARAM_TK02VAR), 0.2);
+  bench.Run(100'000);
+}
+
 TEST(RelaxedClockTest, WithoutEventsThereIsNothingToMove) {
   MoveBench bench(ThreeTaxa({{PARAM_CPPRATE, kCppRateFixed, {1.0}},
                              {PARAM_CPPMULTDEV, kCppMultDevFixed, {0.4}},
