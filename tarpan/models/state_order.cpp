@@ -9,6 +9,8 @@
 #include <span>
 #include <vector>
 
+#include "tarpan/records/tips_by_name.hpp"
+
 namespace tarpan {
 namespace {
 
@@ -16,13 +18,13 @@ namespace {
 // overflow, but rarely become equal.
 using Fingerprints = std::vector<std::uint64_t>;
 template <class Bit>
-Fingerprints MakeFingerprints(const treeInstance& tr, const partitionInfo& partition,
+Fingerprints MakeFingerprints(std::span<const int> tips, const partitionInfo& partition,
                               const Bit& bit) {
   constexpr std::uint64_t kFactor = 0x9E3779B97F4A7C15;
   Fingerprints fingerprints(static_cast<std::size_t>(partition.Width()), 0);
-  for (int tip = 1; tip <= tr.mxtips; ++tip) {
+  for (std::size_t place = 0; place < tips.size(); ++place) {
     for (std::size_t i = 0; i < fingerprints.size(); ++i) {
-      fingerprints[i] = fingerprints[i] * kFactor + bit(tip, partition.lower + i);
+      fingerprints[i] = fingerprints[i] * kFactor + bit(place, partition.lower + i);
     }
   }
   return fingerprints;
@@ -34,18 +36,21 @@ using Occurrence = std::array<std::uint64_t, 3>;
 std::vector<Occurrence> FindOccurrences(const treeInstance& tr, const partitionInfo& partition) {
   const std::span<const std::uint32_t> codeSets = getBitVector(partition.dataType);
   const std::vector<std::vector<std::uint8_t>>& codes = tr.cdta.tipPatterns;
+  const std::vector<int> tips = TipsByName(tr);
   // Where a taxon differs from the one before is all that is known of a column without names.
-  const Fingerprints columns = MakeFingerprints(tr, partition, [&](int tip, std::size_t i) {
-    return tip > 1 && codes[tip][i] != codes[tip - 1][i];
-  });
+  const Fingerprints columns =
+      MakeFingerprints(tips, partition, [&](std::size_t place, std::size_t i) {
+        return place > 0 && codes[tips[place]][i] != codes[tips[place - 1]][i];
+      });
   std::vector<Occurrence> occurrences;
   for (int state = 0; state < partition.states; ++state) {
     std::uint64_t count = 0;
-    const Fingerprints taxa = MakeFingerprints(tr, partition, [&](int tip, std::size_t i) {
-      const bool isThere = (codeSets[codes[tip][i]] >> state & 1U) != 0;
-      if (isThere) count += tr.cdta.patternWeight[i];
-      return isThere;
-    });
+    const Fingerprints taxa =
+        MakeFingerprints(tips, partition, [&](std::size_t place, std::size_t i) {
+          const bool isThere = (codeSets[codes[tips[place]][i]] >> state & 1U) != 0;
+          if (isThere) count += tr.cdta.patternWeight[i];
+          return isThere;
+        });
     std::uint64_t places = 0;
     for (std::size_t i = 0; i < taxa.size(); ++i) {
       places += tr.cdta.patternWeight[partition.lower + i] * taxa[i] * (2 * columns[i] + 1);

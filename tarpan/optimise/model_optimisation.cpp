@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <vector>
 
 #include "tarpan/likelihood/evaluation.hpp"
 #include "tarpan/likelihood/gap_choice.hpp"
@@ -11,6 +12,7 @@
 #include "tarpan/optimise/single_genes.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/analyses.hpp"
+#include "tarpan/records/tips_by_name.hpp"
 
 namespace tarpan {
 namespace {
@@ -48,14 +50,16 @@ void FitFinely(treeInstance& tr, const analysisDef& adef, const FitLimits& limit
   TryOtherStarts(tr, adef, limits);
 }
 
-}  // namespace
+// Where the smoothing of the branches begins: a fit with several ends must not depend on how the
+// alignment lists its taxa.
+nodeptr FirstTipByName(const treeInstance& tr) {
+  const std::vector<int> tips = TipsByName(tr);
+  const auto first = std::ranges::find_if(tips, [&](int tip) { return tr.nodep[tip]->back; });
+  return tr.nodep[*first];
+}
 
-void resetBranches(treeInstance& tr) { std::ranges::fill(tr.storage.z, defaultz); }
-
-void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool testGaps,
-            double likelihoodEpsilon) {
-  assert(!adef.useBinaryModelFile);
-  if (TraitsOf(adef).missingTaxa != MissingTaxa::kPlaced) tr.start = tr.nodep[1];
+void FitFromStart(treeInstance& tr, const analysisDef& adef, bool resetModel, bool testGaps,
+                  double likelihoodEpsilon) {
   Begin(tr, adef, resetModel, testGaps);
   // What the user asks for is always a result, however coarse.
   if (likelihoodEpsilon >= kCoarseFit && likelihoodEpsilon != adef.likelihoodEpsilon) {
@@ -78,6 +82,23 @@ void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool tes
     Begin(gene, adef, resetModel, false);
     FitFinely(gene, adef, limits, resetModel);
   });
+}
+
+}  // namespace
+
+void resetBranches(treeInstance& tr) { std::ranges::fill(tr.storage.z, defaultz); }
+
+void modOpt(treeInstance& tr, const analysisDef& adef, bool resetModel, bool testGaps,
+            double likelihoodEpsilon) {
+  assert(!adef.useBinaryModelFile);
+  // A tree that lacks taxa keeps the start that its text has given it.
+  if (TraitsOf(adef).missingTaxa == MissingTaxa::kPlaced) {
+    FitFromStart(tr, adef, resetModel, testGaps, likelihoodEpsilon);
+    return;
+  }
+  tr.start = FirstTipByName(tr);
+  FitFromStart(tr, adef, resetModel, testGaps, likelihoodEpsilon);
+  tr.start = tr.nodep[1];
 }
 
 }  // namespace tarpan

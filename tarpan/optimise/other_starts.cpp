@@ -21,6 +21,7 @@
 #include "tarpan/optimise/single_genes.hpp"
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/records/fitted_rates.hpp"
+#include "tarpan/trees/tree_walks.hpp"
 
 namespace tarpan {
 namespace {
@@ -88,11 +89,10 @@ class Challenge {
 // Makes some branches short and others long.
 void DrawLengths(treeInstance& tr, std::int64_t& seed) {
   constexpr double kShortest = 0.005, kLongest = 2.0;
-  for (treeNode& p : tr.storage.nodes) {
-    if (p.back == nullptr || p.back < &p) continue;  // each branch once
+  for (const nodeptr p : PostOrder(tr.start->back)) {
     const double length = kShortest * std::pow(kLongest / kShortest, randum(seed));
-    std::fill_n(p.z, tr.numBranches, std::exp(-length));
-    std::copy_n(p.z, tr.numBranches, p.back->z);
+    std::fill_n(p->z, tr.numBranches, std::exp(-length));
+    std::copy_n(p->z, tr.numBranches, p->back->z);
   }
 }
 

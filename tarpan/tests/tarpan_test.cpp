@@ -117,6 +117,29 @@ INSTANTIATE_TEST_SUITE_P(Data, OrderTest,
                          [](const auto& test) { return test.param.name; });
 
 // The likelihood has several peaks here. The highest one has hardly any invariable sites.
+// Sites that choose their rates lead small differences on to other peaks.
+TEST_F(TarpanTest, FitsRatesOfSitesTheSameInAnyOrderOfTaxa) {
+  const std::string first =
+      "a ATTACATAATCCTTACGGGGGTTGTCTCGGGCCACACATACGACTTTCCCTATGGTCAGC\n"
+      "b AT-ACATAATCCTTACGCGGGTTATCTCGCGCCACACACACGCCTCCCCCTATGGTCAGC\n"
+      "c ------------------------------GGCACACGCATGACTTTCCCTATGTTCAGC\n";
+  const std::string last =
+      "e ATTACATAATCCTTACCCGGGGTGTCTCTCGG-ACACGCATGACTCTCCCTATGTTCAGC\n"
+      "d ATTACATAATCCTTACGCGGGTTGTCTC-CG-CACGCGCACAACTTCCCCTAGGGTCAGC\n";
+  Write("one.phy", "5 60\n" + first + last);
+  Write("two.phy", "5 60\n" + last + first);
+  Write("genes", "DNA, one = 1-30\nDNA, two = 31-60\n");
+  Write("tree", "(c,e,(d,(b,a)));\n");
+  const auto score = [&](const std::string& name) {
+    const Outcome run = Run({"tarpanHPC-SSE3", "-f", "n", "-m", "GTRCAT", "-q", "genes", "-z",
+                             "tree", "-s", name + ".phy", "-n", name});
+    return NumberAfter("Tree 0 Likelihood ", run.output);
+  };
+  const double likelihood = score("one");
+  EXPECT_LT(likelihood, -100.0);
+  EXPECT_NEAR(score("two"), likelihood, 1e-4);
+}
+
 TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
   Write("peaks.phy",
         "10 20\n"
