@@ -216,6 +216,19 @@ void FitLengthsFromStarts(treeInstance& tr) {
   }
 }
 
+// Fits the model without invariable sites as if it were the one that is wanted.
+void FitGamma(treeInstance& tr, const analysisDef& adef, const FitLimits& limits) {
+  tr.rateHetModel = GAMMA;
+  evaluateGenericInitrav(tr, tr.start);
+  RunRounds(tr, limits);
+  TryOrdinaryRates(tr, limits);
+  TryLongerBranches(tr, limits);
+  TryOtherStarts(tr, adef, limits);
+  tr.rateHetModel = GAMMA_I;
+  for (partitionInfo& partition : tr.partitionData) partition.invariantProportion = INVAR_MIN;
+  evaluateGenericInitrav(tr, tr.start);
+}
+
 }  // namespace
 
 void TryDefaults(treeInstance& tr, const analysisDef& adef, FitLimits limits) {
@@ -239,10 +252,17 @@ void TryWithoutInvariableSites(treeInstance& tr, const analysisDef& adef, const 
   resetBranches(tr);
   evaluateGenericInitrav(tr, tr.start);
   treeEvaluate(tr, kFirstSmoothing);
-  FitLimits withoutThem = limits;
-  withoutThem.keepsInvariableSites = true;
-  withoutThem.likelihoodEpsilon = std::max(limits.likelihoodEpsilon, kNearTheTop);
-  RunRounds(tr, withoutThem);
+  // The likelihood mustn't end lower than without them. Where there are more characters, that is
+  // rare, and all these fits take long.
+  constexpr int kManyCharacters = 10'000;
+  if (tr.mxtips * tr.cdta.endsite < kManyCharacters) {
+    FitGamma(tr, adef, limits);
+  } else {
+    FitLimits withoutThem = limits;
+    withoutThem.keepsInvariableSites = true;
+    withoutThem.likelihoodEpsilon = std::max(limits.likelihoodEpsilon, kNearTheTop);
+    RunRounds(tr, withoutThem);
+  }
   challenge.GoOn();
   const double reached = tr.likelihood;
   challenge.End();

@@ -140,29 +140,47 @@ TEST_F(TarpanTest, FitsRatesOfSitesTheSameInAnyOrderOfTaxa) {
   EXPECT_NEAR(score("two"), likelihood, 1e-4);
 }
 
-TEST_F(TarpanTest, FitsInvariableSitesNoWorseThanNone) {
-  Write("peaks.phy",
-        "10 20\n"
-        "a TTCTCTCCCTTTTGTAAGCA\n"
-        "b TTATATCCCCTCGGTAAGTA\n"
-        "c TTCTCACCCCCCTGTAAAAA\n"
-        "d TTATCTCCCTTCTGTAAGCA\n"
-        "e TTATATCCCCTCGGTAACTA\n"
-        "f TTCTCACCCCCCTGTAAAAA\n"
-        "g TTATACCCCTTCGGTAAGCA\n"
-        "h TTATCTCCCTTCTGTAAGCA\n"
-        "i TTATATCCCTTCGGTAAGAA\n"
-        "j TTATACCCCTTCGGTAAGCA\n");
-  Write("peaks.tree", "((a,((i,e),c)),((f,j),h),(g,(b,d)));\n");
+struct NestedCase {
+  std::string name, alignment, tree;
+};
+class NestedTest : public TarpanTest, public testing::WithParamInterface<NestedCase> {};
+
+TEST_P(NestedTest, InvariableSitesFitNoWorseThanNone) {
+  Write("peaks.phy", GetParam().alignment);
+  Write("peaks.tree", GetParam().tree + "\n");
   const auto fit = [&](const std::string& model) {
     const Outcome run = Run({"tarpanHPC-SSE3", "-f", "e", "-s", "peaks.phy", "-t", "peaks.tree",
                              "-m", model, "-n", model});
     return FinalLikelihood(run.output);
   };
   const double plain = fit("GTRGAMMA");
-  EXPECT_LT(plain, -100.0);
+  EXPECT_LT(plain, -60.0);
   EXPECT_GT(fit("GTRGAMMAI"), plain - 0.1);
 }
+INSTANTIATE_TEST_SUITE_P(Data, NestedTest,
+                         testing::Values(NestedCase{"SimilarSequences",
+                                                    "10 20\n"
+                                                    "a TTCTCTCCCTTTTGTAAGCA\n"
+                                                    "b TTATATCCCCTCGGTAAGTA\n"
+                                                    "c TTCTCACCCCCCTGTAAAAA\n"
+                                                    "d TTATCTCCCTTCTGTAAGCA\n"
+                                                    "e TTATATCCCCTCGGTAACTA\n"
+                                                    "f TTCTCACCCCCCTGTAAAAA\n"
+                                                    "g TTATACCCCTTCGGTAAGCA\n"
+                                                    "h TTATCTCCCTTCTGTAAGCA\n"
+                                                    "i TTATATCCCTTCGGTAAGAA\n"
+                                                    "j TTATACCCCTTCGGTAAGCA\n",
+                                                    "((a,((i,e),c)),((f,j),h),(g,(b,d)));"},
+                                         NestedCase{"WrongTree",
+                                                    "6 15\n"
+                                                    "a AGCACGAGTACTCTT\n"
+                                                    "b ACCCTGACTATTCTT\n"
+                                                    "c AGCAGGAGTAATCTT\n"
+                                                    "d ATCTAGCCTCTTGTT\n"
+                                                    "e AGCACGAGTAATCTT\n"
+                                                    "f AGCTAGCGTTGTATT\n",
+                                                    "(e,(c,a),((d,f),b));"}),
+                         [](const auto& test) { return test.param.name; });
 
 // There is a lower peak where most branches are shorter and few sites change.
 TEST_F(TarpanTest, FindsTheLongBranchesOfSaturatedData) {
