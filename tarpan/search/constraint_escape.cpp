@@ -10,8 +10,10 @@
 #include "tarpan/optimise/smoothing.hpp"
 #include "tarpan/parsimony/scrambling.hpp"
 #include "tarpan/search/group_moves.hpp"
+#include "tarpan/search/move_chains.hpp"
 #include "tarpan/search/neighbour_search.hpp"
 #include "tarpan/search/rival_fits.hpp"
+#include "tarpan/search/search_effort.hpp"
 #include "tarpan/search/shrunk_branches.hpp"
 #include "tarpan/search/sweep_series.hpp"
 #include "tarpan/start/model_fit.hpp"
@@ -37,11 +39,13 @@ bool Adopt(const treeInstance& tr, bestTreeList& best) {
 // With more taxa, so many fits take long and hardly ever help.
 bool HasFewTaxa(const treeInstance& tr) { return tr.ntips <= 20; }
 
+bool HasManyTaxa(const treeInstance& tr) { return tr.ntips > 70; }
+
 // From how many trees of each kind to begin again. On large data each takes long.
 int ChooseTries(const treeInstance& tr) {
   constexpr int kManyPatterns = 1000;
-  const int tries = 240'000 / tr.ntips / tr.ntips;
-  return std::clamp(tries * kManyPatterns / std::max(tr.cdta.endsite, kManyPatterns), 10, 200);
+  const int tries = 360'000 / tr.ntips / tr.ntips;
+  return std::clamp(tries * kManyPatterns / std::max(tr.cdta.endsite, kManyPatterns), 15, 300);
 }
 
 class Escape {
@@ -60,6 +64,7 @@ class Escape {
 
  private:
   bool FindNext() {
+    constexpr int kMostSteps = 150;
     memory_.deadEnd = best_.entries.front().topology;
     recallBestTree(best_, 1, tr_);
     if (tr_.rateHetModel != CAT && !adef_.useBinaryModelFile) {
@@ -68,15 +73,16 @@ class Escape {
     }
     if (MoveShrunkNodes(tr_) && Adopt(tr_, best_)) return true;
     resetBestTree(rivals_);
-    return TryNeighbours() || TryMovedGroups() || TryOtherStarts() || TryRivals();
+    return FollowMoves(tr_, std::min(3 * tries_, kMostSteps), best_) || TryNeighbours() ||
+           TryMovedGroups() || TryOtherStarts() || TryRivals();
   }
 
   // Where branches have shrunk to nothing, a move can change the lengths of many others, and a
   // better tree looks much worse until they are all fitted.
   bool TryNeighbours() {
-    constexpr int kManyTaxa = 70, kMostNeighbours = 100;
+    constexpr int kMostNeighbours = 100;
     constexpr double kMostLossWhenFitted = 20.0;
-    const bool isLarge = tr_.ntips > kManyTaxa;
+    const bool isLarge = HasManyTaxa(tr_);
     const double mostLoss = HasFewTaxa(tr_) ? 100.0 : isLarge ? 10.0 : 50.0;
     const int farthest = isLarge ? adef_.maxRearrangement : tr_.ntips;
     recallBestTree(best_, 1, tr_);
@@ -85,13 +91,14 @@ class Escape {
     moves.Thorough = true;
     moves.cutoffThreshold = WideCutoff(tr_);
     if (!isLarge) moves.mostPlaces = 2 * tr_.ntips;
-    bestTreeList neighbours(std::min(tries_, kMostNeighbours)), fitted(tries_);
+    bestTreeList neighbours(isLarge ? tries_ : kMostNeighbours), fitted(tries_);
     ListNeighbours(tr_, moves, farthest, mostLoss, neighbours);
     for (int rank = 1; rank <= neighbours.count(); ++rank) {
       recallBestTree(neighbours, rank, tr_);
       FitFromDefaultLengths(tr_);
       if (Adopt(tr_, best_)) return true;
-      if (tr_.likelihood > wanted - kMostLossWhenFitted) saveBestTree(fitted, tr_);
+      const bool isNear = HasFewTaxa(tr_) && tr_.likelihood > wanted - kMostLossWhenFitted;
+      if (isNear) saveBestTree(fitted, tr_);
       if (tr_.likelihood > wanted - mostLossOfRival_) saveBestTree(rivals_, tr_);
     }
     for (int rank = 1; rank <= fitted.count(); ++rank) {
@@ -121,25 +128,26 @@ class Escape {
     // Hardly any search makes up for more. But a tree that needs very long branches can look much
     // worse than it is until the model is fitted to it.
     const double mostLoss = HasFewTaxa(tr_) ? 60.0 : 20.0;
-    constexpr double kSameScore = 0.1, kMostLossOnTheWay = 8.0;
+    constexpr double kNoGain = 0.1, kMostLossOnTheWay = 8.0;
+    const int farthest = HasManyTaxa(tr_) ? adef_.bestRearrangement : 30;
     const double wanted = best_.entries.front().tree.likelihood;
     bestTreeList place = best_;
-    const int mostReturns = (tries_ + 7) / 8;
+    const int mostReturns = (tries_ + 15) / 16;
     for (int i = 0, returns = 0; i < tries_ && returns < mostReturns; ++i) {
       recallBestTree(place, 1, tr_);
-      const bool isScrambled = i % 2 != 0;
+      const bool isScrambled = i % 4 == 0;
       if (isScrambled) {
         ScrambleTree(tr_, memory_.random);
       } else {
         MoveAtRandom(tr_, 1 + static_cast<int>(memory_.random() % tr_.ntips), memory_.random);
       }
       FitFromDefaultLengths(tr_);
-      MakeFastMoves(tr_, adef_.bestRearrangement, adef_);
+      MakeFastMoves(tr_, farthest, adef_);
       if (tr_.likelihood < wanted - mostLoss) continue;
       if (IsWorthSearching(HashOfTopology(tr_)) && SearchOn()) return true;
       if (tr_.likelihood > wanted - kMostLossOnTheWay) ReplaceBestTree(place, tr_);
       if (tr_.likelihood > wanted - mostLossOfRival_) saveBestTree(rivals_, tr_);
-      if (isScrambled && tr_.likelihood > wanted - kSameScore) ++returns;
+      if (isScrambled && tr_.likelihood > wanted - kNoGain) ++returns;
     }
     return false;
   }
@@ -186,7 +194,8 @@ class Escape {
   EscapeMemory& memory_;
   int tries_ = ChooseTries(tr_);
   double mostLossOfRival_ = HasFewTaxa(tr_) ? 60.0 : 3.0;
-  bestTreeList rivals_{HasFewTaxa(tr_) ? 30 : 10};  // the best of all others that were tried
+  // The best of all others that were tried. Where branches have no length, many are the same tree.
+  bestTreeList rivals_{HasFewTaxa(tr_) ? 30 : 10, kSameScore};
 };
 
 }  // namespace

@@ -33,14 +33,21 @@ void ListNeighbours(treeInstance& tr, sprState& state, int hi, double loss, best
   ListMoves(tr, state, hi, tr.likelihood - loss, list, [](nodeptr) { return true; });
 }
 
-void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
-                       double mostLoss, bestTreeList& list) {
-  constexpr double kSmallLoss = 0.5;
+void ListNearMoves(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
+                   double least, bestTreeList& list) {
   std::vector<std::uint8_t> hasChanged(tr.nodep.size());
   for (std::size_t i = 0; i < other.links.size(); i += 2) {
     const nodeptr p = other.links[i], q = other.links[i + 1];
     if (p->back != q) hasChanged[p->number] = hasChanged[q->number] = 1;
   }
+  BeginSweep(tr, state);
+  ListMoves(tr, state, hi, least, list,
+            [&](nodeptr p) { return hasChanged[p->number] || hasChanged[p->back->number]; });
+}
+
+void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTopology& other,
+                       double mostLoss, bestTreeList& list) {
+  constexpr double kSmallLoss = 0.5;
   MovingBranches moving = FindChanges(tr, other);
   // Only where little is missing are more rounds worth their time.
   for (const double loss : {mostLoss, kSmallLoss, kSmallLoss, 0.0}) {
@@ -51,9 +58,7 @@ void SearchNearChanges(treeInstance& tr, sprState& state, int hi, const savedTop
   if (tr.likelihood < other.likelihood - mostLoss) return;
   const double better = other.likelihood + kSmallestGain;
   if (tr.likelihood > better) saveBestTree(list, tr);
-  BeginSweep(tr, state);
-  ListMoves(tr, state, hi, better, list,
-            [&](nodeptr p) { return hasChanged[p->number] || hasChanged[p->back->number]; });
+  ListNearMoves(tr, state, hi, other, better, list);
 }
 
 }  // namespace tarpan
