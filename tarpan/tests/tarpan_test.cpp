@@ -116,7 +116,6 @@ INSTANTIATE_TEST_SUITE_P(Data, OrderTest,
                                                    "e TCCGATCAC\n"}),
                          [](const auto& test) { return test.param.name; });
 
-// The likelihood has several peaks here. The highest one has hardly any invariable sites.
 // Sites that choose their rates lead small differences on to other peaks.
 TEST_F(TarpanTest, FitsRatesOfSitesTheSameInAnyOrderOfTaxa) {
   const std::string first =
@@ -145,6 +144,7 @@ struct NestedCase {
 };
 class NestedTest : public TarpanTest, public testing::WithParamInterface<NestedCase> {};
 
+// The likelihood has several peaks. The highest one has hardly any invariable sites.
 TEST_P(NestedTest, InvariableSitesFitNoWorseThanNone) {
   Write("peaks.phy", GetParam().alignment);
   Write("peaks.tree", GetParam().tree + "\n");
