@@ -87,23 +87,30 @@ TEST_P(PlacementTest, GivesWhatTheTreeGivesWithTheQueryInIt) {
 }
 
 // The first partition lacks taxon 3, so it has one branch where the tree has a node.
-TEST(InsertionTest, BranchesThatAGeneCannotTellApartScoreTheSame) {
+class MergedBranchesTest : public testing::TestWithParam<double> {};
+
+TEST_P(MergedBranchesTest, ScoreTheSame) {
   OneThread threads;
   treeInstance tr = MakeReference(threads, {.taxa = 8,
                                             .dataTypes = {DNA_DATA, DNA_DATA},
                                             .patterns = 200,
+                                            .rateHetModel = CAT,
                                             .multiBranch = true,
                                             .missingTaxon = 3});
+  tr.partitionData[0].perSiteRates = {0.01, 0.1, 2.0};
   const partitionInfo& other = tr.partitionData[1];
   std::fill_n(tr.cdta.tipPatterns[7].begin() + other.lower, other.Width(),
               getUndetermined(DNA_DATA));
   FindCoverage(tr);
+  const nodeptr tip = tr.nodep[3], node = tip->back;
+  for (const nodeptr p : {node->next, node->next->next}) {
+    p->z[0] = p->back->z[0] = GetParam();
+  }
   const referenceTree reference = setupBranchInfo(tr, false);
   evaluateGenericInitrav(tr, tr.start);
   const std::vector<queryPlacement> placements =
       BranchQueue(tr, reference).Place(std::vector{7}, reference.numberOfBranches());
 
-  const nodeptr tip = tr.nodep[3], node = tip->back;
   const auto getPlacement = [&](nodeptr p) { return placements[p->bInf->epa->branchIndex]; };
   const queryPlacement own = getPlacement(tip), first = getPlacement(node->next),
                        second = getPlacement(node->next->next);
@@ -113,6 +120,9 @@ TEST(InsertionTest, BranchesThatAGeneCannotTellApartScoreTheSame) {
   EXPECT_EQ(std::min(first.offset, second.offset), 0.0);
   EXPECT_NEAR(std::max(first.offset, second.offset), own.offset, 1e-3);
 }
+
+// Two of the last length are longer than one branch may be.
+INSTANTIATE_TEST_SUITE_P(BranchValues, MergedBranchesTest, testing::Values(0.9, 1e-12));
 
 // Few sites change, but these often: so near relatives look under CAT.
 TEST(InsertionTest, FindsTheHighestOfSeveralPeaks) {

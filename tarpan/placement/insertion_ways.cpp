@@ -77,9 +77,9 @@ InsertionWay InsertionWays::Find(nodeptr p, int set) const {
   way.left = NearestNode(way.left, set, before);
   way.right = NearestNode(way.right, set, after);
   const double whole = before + own + after;
-  const bool isTooLong = whole > -std::log(zmin);  // for one branch
-  if (own == whole || isTooLong) return branch;
-  way.z = std::exp(-whole);
+  if (own == whole) return branch;
+  // An insertion splits the way, so this may be as long as two branches.
+  way.z = std::max(std::exp(-whole), zmin * zmin);
   way.from = before / whole;
   way.to = (before + own) / whole;
   return way;
