@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tarpan/records/tree_records.hpp"
-
 namespace tarpan {
 
 void BranchSearch::BeginStep() {
   previous_ = value_;
   smallestChange_ = (1.0 - zmax) * value_ + zmin;
-  value_ = std::clamp(value_, zmin, zmax);
+  value_ = std::clamp(value_, min_, zmax);
 }
 
 void BranchSearch::Take(double first, double second) {
@@ -23,7 +21,7 @@ void BranchSearch::Take(double first, double second) {
   if (second < 0.0) {
     const double step = -first / second;
     const double highest = 0.25 * previous_ + 0.75;
-    value_ = step < 100.0 ? std::min(std::max(value_ * std::exp(step), zmin), highest) : highest;
+    value_ = step < 100.0 ? std::min(std::max(value_ * std::exp(step), min_), highest) : highest;
   }
   value_ = std::min(value_, zmax);
   // Numbers that aren't any end the search.

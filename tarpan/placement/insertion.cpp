@@ -17,7 +17,7 @@ inline constexpr double kSmallestMove = 0.00001;  // of a branch value; less cou
 // that the query leaves one of its ends far behind, so the fit also begins between the two.
 std::vector<double> StartsOfHalves(double whole) {
   constexpr double kNoLength = 0.9999, kNoLimit = 0.05, kBetween = 0.5;
-  std::vector<double> starts = {std::clamp(std::sqrt(whole), zmin, zmax)};
+  std::vector<double> starts = {std::min(std::sqrt(whole), zmax)};
   if (whole > kNoLength || whole < kNoLimit) starts.push_back(kBetween);
   return starts;
 }
@@ -78,14 +78,14 @@ std::vector<double> BranchInsertion::FindStarts(SiteSet& set, double half, Works
 PointBranches BranchInsertion::Fit(SiteSet& set, double whole, Workspace& workspace) {
   // What the reference tree would gain by a better fit says nothing about the query.
   if (std::ranges::none_of(set, &InsertionSites::HasData)) {
-    const double half = StartsOfHalves(whole).front();
+    const double half = std::sqrt(whole);
     return {half, half, defaultz};
   }
   PointBranches best = {defaultz, defaultz, defaultz};
   double highest = unlikely;
   for (const double half : StartsOfHalves(whole)) {
     for (const double own : FindStarts(set, half, workspace)) {
-      const PointBranches z = FitFrom(set, {half, half, own}, workspace);
+      const PointBranches z = FitFrom(set, {half, half, own}, std::min(whole, zmin), workspace);
       double score = 0.0;
       for (InsertionSites& sites : set) score += sites.Evaluate(z, nullptr, workspace);
       if (score > highest) {
@@ -97,15 +97,16 @@ PointBranches BranchInsertion::Fit(SiteSet& set, double whole, Workspace& worksp
   return best;
 }
 
-// One Newton step for one branch after the other.
-PointBranches BranchInsertion::FitFrom(SiteSet& set, PointBranches z, Workspace& workspace) {
+// One Newton step for one branch after the other. `min` is the least value of the halves.
+PointBranches BranchInsertion::FitFrom(SiteSet& set, PointBranches z, double min,
+                                       Workspace& workspace) {
   bool hasMoved = true;
   for (int round = 0; round < kRounds && hasMoved; ++round) {
     hasMoved = false;
     for (const PointEnd end : {kQuery, kLeft, kRight}) {
       for (InsertionSites& sites : set) sites.PrepareSlopes(end, z, workspace);
       const double before = z[end];
-      BranchSearch search(before, 1);
+      BranchSearch search(before, 1, end == kQuery ? zmin : min);
       while (!search.IsDone()) {
         z[end] = search.Value();
         BranchDerivatives sum;

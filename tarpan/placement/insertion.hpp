@@ -32,7 +32,7 @@ class BranchInsertion {
   // The partitions that share a set of branch lengths.
   using SiteSet = std::vector<InsertionSites>;
   static std::vector<double> FindStarts(SiteSet& set, double half, Workspace& workspace);
-  static PointBranches FitFrom(SiteSet& set, PointBranches z, Workspace& workspace);
+  static PointBranches FitFrom(SiteSet& set, PointBranches z, double min, Workspace& workspace);
   static PointBranches Fit(SiteSet& set, double whole, Workspace& workspace);
 
   const treeInstance& tr_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <limits>
 
 #include "tarpan/records/node_links.hpp"
 #include "tarpan/trees/tree_walks.hpp"
@@ -78,8 +79,8 @@ InsertionWay InsertionWays::Find(nodeptr p, int set) const {
   way.right = NearestNode(way.right, set, after);
   const double whole = before + own + after;
   if (own == whole) return branch;
-  // An insertion splits the way, so this may be as long as two branches.
-  way.z = std::max(std::exp(-whole), zmin * zmin);
+  // This may be longer than one branch can be.
+  way.z = std::max(std::exp(-whole), std::numeric_limits<double>::min());
   way.from = before / whole;
   way.to = (before + own) / whole;
   return way;

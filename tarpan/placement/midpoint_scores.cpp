@@ -33,9 +33,7 @@ void MidpointScores::FillLogs(const WholePartition& partition, const BranchEnd& 
   join.first = left.At(partition);
   join.second = right.At(partition);
   const double middle = 0.5 * (way.from + way.to);
-  const auto part = [&](double share) {
-    return std::clamp(share * std::log(way.z), std::log(zmin), std::log(zmax));
-  };
+  const auto part = [&](double share) { return std::min(share * std::log(way.z), std::log(zmax)); };
   join.firstBranch = part(middle);
   join.secondBranch = part(1.0 - middle);
   join.vector = middle_.data();
