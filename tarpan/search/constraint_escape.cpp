@@ -133,9 +133,10 @@ class Escape {
     const double wanted = best_.entries.front().tree.likelihood;
     bestTreeList place = best_;
     const int mostReturns = (tries_ + 15) / 16;
+    // Where none leads back, the best tree is hard to find.
+    const int mostTries = HasManyTaxa(tr_) ? tries_ : 2 * tries_;
     int returns = 0;
-    // Where none leads back, the best tree is hard to find: so twice as many.
-    for (int i = 0; i < (returns == 0 ? 2 : 1) * tries_ && returns < mostReturns; ++i) {
+    for (int i = 0; i < (returns == 0 ? mostTries : tries_) && returns < mostReturns; ++i) {
       recallBestTree(place, 1, tr_);
       const bool isScrambled = i % 4 == 0;
       if (isScrambled) {
